@@ -135,7 +135,8 @@ function looksOf(here: Control, others: readonly Control[], nameOf: (colour: str
   const heights = others.map(({ box }) => box[3]).sort((one, other) => one - other)
   const usual = heights[Math.floor(heights.length / 2)]!
   const size = here.box[3] > usual * 1.5 ? 'large' : here.box[3] < usual * 0.65 ? 'small' : ''
-  const own = [colours.length > 0 ? colourOf(here) : '', size, ...signs].filter(Boolean)
+  const isOther = others.some((one) => colourOf(one) !== colourOf(here))
+  const own = [isOther ? colourOf(here) : '', size, ...signs].filter(Boolean)
   const rest = [...colours, ...lacking]
   return own.length + rest.length > 0
     ? [

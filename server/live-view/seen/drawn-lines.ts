@@ -402,7 +402,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
     leave() {
       const level = levels.pop() ?? page
       const { name, box, control, ground, outer, start } = level
-      if (level.picture && Math.max(box[2], box[3]) <= largestSign) putSign(level)
+      if (level.picture && box[3] <= largestSign) putSign(level)
       const isPainted = written === start && ground !== (levels.at(-1) ?? page).ground && isSwatch(level)
       // A switch may have no word, and its name stand beside it. Then perhaps only its colour tells whether it is on.
       const isSwitch = control?.state || (isPainted && box[2] > box[3] * 1.4)

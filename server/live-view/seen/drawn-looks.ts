@@ -116,6 +116,7 @@ export function lookOf(values: readonly string[]): Look {
     [decoration.includes('underline') || (isBelow && !isAbove && !isBeside), 'underlined'],
     [isFramed, 'framed'],
     [Number(style('opacity') || 1) < 0.7, 'pale'],
+    [image.includes('repeating-'), 'striped'],
     [isFramed && /dashed|dotted/.test(style('border-top-style')), 'dashed or dotted'],
     [/^(?:[5-9]\d%|100%|[2-9]\d(?:\.\d+)?px|\d{3,}.*)/.test(style('border-top-left-radius')), 'round'],
   ]

@@ -28,8 +28,9 @@ export function noteText(control: Control, text: string, look: Look, filters: st
 
 /** What somebody calls it there. */
 export function toneOf({ colour, row, look }: Control, nameOf: (colour: string) => string): string {
-  const ink = nameOf(look.ink)
-  const own = isStrong(nameOf(colour)) || !isStrong(ink) ? nameOf(colour) : ink
+  const [fill, ink] = [nameOf(colour), nameOf(look.ink)]
+  // What is grey is often full, and black letters are as all others.
+  const own = isStrong(fill) || !isStrong(ink) ? fill || (ink === 'grey' ? ink : '') : ink
   return [own, row && `on ${nameOf(row)}`].filter(Boolean).join(' ')
 }
 

@@ -12,7 +12,7 @@ interface Place {
   tone?: string
 }
 
-/** In pixels. A larger picture shows something by itself. */
+/** In pixels. What is higher shows something by itself. */
 export const largestSign = 48
 /** In letters. */
 const few = 200

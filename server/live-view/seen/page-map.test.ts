@@ -234,6 +234,11 @@ test.each<[what: string, markup: string, says: string[]]>([
     ],
   ],
   [
+    'that an hour is grey, and another one striped',
+    `<style>button { background: #fff } .s { background: repeating-linear-gradient(45deg, #fff 0 4px, #ccc 4px 8px) }</style><p>${buttons('9:00')} ${it('<i style="color: #999; font-style: normal">9:30</i>')} <button class=s>10:00</button></p>`,
+    ['{look of HERE: grey; of others there: striped}', '[9:00] [9:30 {HERE}] [10:00 {striped}]'],
+  ],
+  [
     'which sign of a legend stands on it',
     `<p>${sign('M0 0h9')} bestellt ${sign('M9 9v9')} zeigt</p><p>Tee <button>${sign('M9 9v9')}</button> <button id=it>${sign('M0 0h9')}</button> <button>${sign('M1 1h1')}</button></p>`,
     [
