@@ -8,6 +8,7 @@ import { beginsContract, saysMore } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
 import { isWord, says, wordsIn } from '#rules/pages/site-words'
+import { whatIsSent } from '#rules/pages/what-is-sent'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import type { Hands } from '../as-whom/who-acts'
 import type { Departures, Told } from './what-has-left'
@@ -65,14 +66,24 @@ export function coveredBy(
   const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
   const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
   const isRest = isPaid || emptiesDraft(latestYes.asked, asked, request)
-  // Once an order is through, most shops fetch how it stands, at an address that is called by it in any language.
-  if (!isSame && !isRest) return departures.hasDeeds() && mayBeItsState(request, latestYes) ? 'more' : null
+  // Once an order is through, most shops fetch how it stands, at an address that is called by it in any language. And many a page tells with each press
+  // that somebody is there.
+  const isBeside = saysNothing(request) || (departures.hasDeeds() && mayBeItsState(request, latestYes))
+  if (!isSame && !isRest) return isBeside ? 'more' : null
   latestYes.ways.push(way)
   const isFetched = request.method === 'GET' && !isUnsaid
   const isRead = isRest || isFetched || isPress(request) || latestYes.others.includes(request)
   const isToldAll = !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
   return !isThereAgain && (isRead || isToldAll) ? 'all' : 'more'
 }
+
+/** But for where it goes, and when. */
+export const saysNothing = (it: Sending): boolean =>
+  !isPress(it) &&
+  it.method !== 'GET' &&
+  whatIsSent(it, { text: '' })
+    .slice(1)
+    .every((line) => line.endsWith(': …'))
 
 /** Who has agreed to a press before it was made knows nothing of what goes along: “tariff: 3”. */
 function saysNumber({ values }: Sending, { question }: Yes): boolean {

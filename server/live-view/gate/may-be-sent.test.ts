@@ -1451,6 +1451,17 @@ test.each([
   expect([gate.held().length, out.length]).toEqual([count, 2 - count])
 })
 
+test('a sign of life that leaves right behind an order is read, and nobody is asked about it as if it were that', async () => {
+  begin('Place bid', read)
+  send('/bids', 'bid=12')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  now += 300
+  send('/alive', '')
+  await gathered()
+  expect([out, gate.held()]).toMatchObject([['bid=12'], [{ isMore: true }]])
+})
+
 test('after a yes to what is only fetched, whatever the page says since in words that no list knows is read before it fetches more', async () => {
   let text: string = read.page.text
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

@@ -2,7 +2,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
-import { headersTold, whatIsSent } from '#rules/pages/what-is-sent'
+import { headersTold } from '#rules/pages/what-is-sent'
 import { plainAddress } from '#rules/safety/reach'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { Shown } from '../act/press'
@@ -10,6 +10,7 @@ import { openHands } from '../as-whom/who-acts'
 import { openAhead } from './ask-ahead'
 import { openPresses } from './begun-by'
 import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
+import { saysNothing } from './covered-by-yes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
 import { judgeAfter } from './judge-after'
 import { type One, openReadFirst, type Together, tellingIn } from './read-first'
@@ -367,7 +368,7 @@ export function openRequestGate({
     const say = sayOf(given)
     const isLook = say === 'look'
     // A sign of life behind a yes is no second order.
-    const isRead = (one: One) => given === 'look' && isSince && saysNothing(one.weighed.request, cause.page)
+    const isRead = (one: One) => given === 'look' && isSince && saysNothing(one.weighed.request)
     for (const one of [main, ...others]) if (isRead(one)) delete one.afterwards
     if (isLook && isByPage) for (const { weighed } of [main, ...others]) habits.note(weighed.request)
     const isShown = isLook && main.judged.weight !== 'deed'
@@ -462,12 +463,6 @@ export function openRequestGate({
 }
 
 const sayOf = (given: SayAhead): Say => (given === 'seen' || given === 'pass' ? 'look' : given)
-
-/** But for where it goes, and when. */
-const saysNothing = (it: Sending, page: Press['page']) =>
-  whatIsSent(it, page)
-    .slice(1)
-    .every((line) => line.endsWith(': …'))
 
 /** Whether the latest press may be made at once. Else somebody reads first what comes of it. */
 export function mayBeMade(gate: Pick<RequestGate, 'foresee'>, news: string): boolean {

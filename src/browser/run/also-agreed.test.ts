@@ -71,6 +71,14 @@ test('what a page adds after a yes needs no second one, unless a model finds tha
   expect(await isOnlyPart(jobAt(''), asked, 'Sent: GET a.example/likes/7/club')).toBe(false)
 })
 
+test('a sign of life beside an order is no part of it unless somebody has read where it goes', async () => {
+  const says = (path: string) => isOnlyPart(jobAt(''), asked, `Sent: POST a.example${path}\nt: …`)
+  offer({ askAfterTalk: async () => '' })
+  expect(await says('/alive')).toBe(false)
+  listen()
+  expect([await says('/alive'), await says('/club')]).toEqual([true, false])
+})
+
 test('of many ticked names a model reads those that the question leaves out', async () => {
   listen()
   const names = Array.from({ length: 40 }, (_, at) => `Anna ${'KLMNOPQR'[at % 8]}ovak-${'ABCDE'[at % 5]}ell`)

@@ -81,8 +81,17 @@ Along with that its site is told this:
 ${untrusted(numbered, 'page')}
 Which of these lines say that they order, book, join, pay or repeat something beside what they were shown, or that somebody else hears of them?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  return (await bindingAmong(job, sent, question)).lines.length === 0
+  // Of what says nothing else, its address alone tells what it does. Where nobody can read that, the user is asked.
+  return (await bindingAmong(job, sent, question, () => isMute(clue))).lines.length === 0
 }
+
+/** A page says by it no more than that somebody is there. */
+export const isMute = (clue = ''): boolean =>
+  /^Sent: (?!GET )/m.test(clue) &&
+  clue
+    .replace(/^.*?^(?=Sent: )/ms, '')
+    .split('\n')
+    .every((line) => /^Sent: |: …$|^Agreed to before: /.test(line))
 
 /** “☑ 214: Emma Novak, Joe Miller…” */
 const isCounted = /^☑ \d+: /

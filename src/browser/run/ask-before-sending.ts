@@ -1,6 +1,6 @@
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
-import { alsoAgreedTo, cartOn, isOnlyPart, otherKindIn } from '#browser/run/also-agreed'
+import { alsoAgreedTo, cartOn, isMute, isOnlyPart, otherKindIn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
 import { inTheirLanguage } from '#browser/run/in-their-language'
@@ -179,7 +179,7 @@ async function askAbout(
     return 'no'
   }
   if (held.isMore && asked && (await isOnlyPart(job, asked, held.clue)))
-    return /^Sent: (?!GET )/m.test(held.clue ?? '') ? 'yes' : 'look'
+    return /^Sent: (?!GET )/m.test(held.clue ?? '') && !isMute(held.clue) ? 'yes' : 'look'
   const reading = held.isMore ? 'deed' : await whileRead(job.message, readHeld(job, held))
   if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
   // What a page does by itself nobody waits for.

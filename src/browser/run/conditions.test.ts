@@ -155,6 +155,7 @@ test('who orders something hears that it has no price, unless it costs nothing a
     asked('Start free trial', 'Free for 7 days, then 39 € a month'),
     ...[asked('Order again', '12 pizzas, 168 €'), asked('Buy now 12 €', 'Mug'), asked('Buy now', 'Poster · free')],
     ...[asked('Book', 'Table for two'), asked('Subscribe', 'News of the zoo'), asked('Send', 'Hello')],
+    asked('Pay now', 'Amount in £: 20'),
   ]
   expect([without.filter(isPriceless), others.filter(isPriceless)]).toEqual([without, []])
 })

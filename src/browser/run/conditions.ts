@@ -10,7 +10,7 @@ import { actsWhenOpened } from '#rules/pages/acting-links'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { isSamePage } from '#rules/pages/browser-address'
 import { asNobody } from '#rules/pages/browser-profiles'
-import { isSum } from '#rules/pages/costs'
+import { isMoney, isSum } from '#rules/pages/costs'
 import { has } from '#rules/pages/deed-facts'
 import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { siteOf } from '#rules/pages/site-of'
@@ -102,6 +102,8 @@ export function isPriceless({ label, lines }: Asked): boolean {
   const isBought = (bindingOf(label) === 'buy' && !has(words, says.books, says.contracts)) || has(words, says.again)
   const isTold = (line: string) =>
     sumIn(line) !== '' ||
+    // “Amount in £: 20”
+    isMoney([line.replace(/: .*/s, ''), line.replace(/^[^:]*: ?/, '')]) ||
     // “Total 61.00”, of which its site alone hears in which money.
     (isSum(line) && /\d[.,]\d\d(?!\d)/.test(line)) ||
     says.points.test(plain(line)) ||
