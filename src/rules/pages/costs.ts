@@ -61,7 +61,7 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
 const goesOn = /^[^\n]{1,20}\n(?=(?:\p{Ll}{2}|\/ ?\p{L})[^\n]{0,40}$)/gmu
 const isMereSum = (line: string) => /\d/.test(line) && sumIn(line) === line.trim()
 
-/** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
+/** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands below the same heading. */
 export function pricesShown(all: readonly string[], press: Press, isKnown: boolean): string[] {
   // In a long list of numbers, only the one that was typed is ordered.
   const typed = press.isTyping ? (press.filled.at(-1)?.[1] ?? '') : ''
@@ -83,8 +83,20 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
   const shown = isEnough ? own : lines
   const sums = shown.filter(isSum)
   const isLong = shown.length > most.lines
-  const told = isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : shown
+  const told = isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : isLong ? ofPart(shown, press) : shown
   return told.filter((line) => !isKnown || !isNameless(line, all)).slice(-most.lines)
+}
+
+/** Who books a table below the menu orders none of its dishes. */
+function ofPart(prices: readonly string[], press: Press): readonly string[] {
+  const { text, headings = [] } = press.page
+  const lines = text.split('\n').map(oneLine)
+  const place = placeOfPress(lines, press)
+  if (place < 0) return prices
+  const isHeading = (line: string) => headings.includes(line)
+  const end = lines.findIndex((line, at) => at > place && isHeading(line))
+  const part = lines.slice(Math.max(0, lines.slice(0, place).findLastIndex(isHeading)), end < 0 ? undefined : end)
+  return prices.filter((price) => part.some((line) => line.includes(sumIn(price))))
 }
 
 /** “Knives from £9” leads to another site, and stands elsewhere on the page. */

@@ -226,3 +226,16 @@ test('a summary is told without its links and what was typed, a box in the words
   }
   expect(told({ around: 'Rate this', page: recipe })).toEqual(['Rate this'])
 })
+
+test('whoever books a table below a menu is told none of its dishes', () => {
+  const dishes = Array.from({ length: 14 }, (_, at) => `Primo ${String.fromCharCode(65 + at)} ${at + 8} €`)
+  const url = 'https://cucina.example/'
+  const page = {
+    url,
+    text: ['Menu', ...dishes, 'Prenota un tavolo', 'Nome', 'Coperto 2 €', 'Prenota'].join('\n'),
+    headings: ['Menu', 'Prenota un tavolo'],
+  }
+  const press = { kind: 'press', label: 'Prenota', around: '', filled: [['Nome', 'Giulia']], page } as const
+  const { lines } = tell(unpack('request', 'POST', `${url}tavolo`, '{"nome":"Giulia"}'), press)
+  expect(lines.filter((line) => line.includes('€'))).toEqual(['Coperto 2 €'])
+})
