@@ -357,6 +357,8 @@ test.each([
   ['On 9 November at 14:30, from gate 4.', 'three hours before my flight', '9 November 11:30', '11-09 11:30'],
   ['At 23:10, from platform 4.', '<half an hour before>', 'today 23:40', '11-02 22:40'],
   ['Am 9. November um 8 Uhr.', '<am Abend davor>', '9 November 20:00', '11-08 20:00'],
+  ['Am Donnerstag, 19. November, um 10:20 Uhr.', '<eine Stunde vorher>', '19 November 11:20', '11-19 09:20'],
+  ['11月9日14:30起飞。', '<起飞前两小时>', '9 November 16:30', '11-09 12:30'],
   ['A fatura vence a 12 de novembro.', '<dois dias antes>', '14 November 9:00', '11-10 09:00'],
   ['On 12 November.', 'every year <two days before>', 'every year on 14 November 9:00', '11-10 09:00'],
 ])('of “%s”, “%s” is no “%s”, which comes too late', async (answer, when, written, comes) => {

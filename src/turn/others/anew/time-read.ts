@@ -15,6 +15,7 @@ import {
   type WallTime,
   wallText,
   wallTimeOf,
+  weekdayOf,
 } from '#rules/time/calendar'
 import { saysEachElsewhere } from '#rules/time/other-tongues'
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/said-time'
@@ -93,7 +94,12 @@ function timesTold(answer: string, ts: number = Date.now()) {
   const times = (spoken.some(hasDay) ? spoken : [...spoken, ...datesElsewhere(answer)]).filter(
     ({ said }) => said.fromNow === undefined,
   )
-  const days = times.filter(hasDay).map((time) => momentAt(time, ts).slice(0, aDate))
+  const dayAt = (time: SpokenTime) => momentAt(time, ts).slice(0, aDate)
+  const dated = times.flatMap((time) => (time.said.date && dayOf(dayAt(time))) || [])
+  // “On Thursday, 19 November” is one day.
+  const isSaidTwice = ({ said: { date, weekdays } }: SpokenTime) =>
+    !date && dated.some((day) => weekdays?.includes(weekdayOf(day)))
+  const days = times.filter((time) => hasDay(time) && !isSaidTwice(time)).map(dayAt)
   const hours = times.flatMap(({ said }) => (said.clock ? (hourOf(said) ?? []) : []))
   const clocks = [...new Map(hours.map((hour) => [`${hour.h}:${hour.mi}`, hour])).values()]
   return days.length + clocks.length > 0 ? { days: [...new Set(days)].filter(Boolean), clocks } : null
