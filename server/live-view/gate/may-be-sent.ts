@@ -342,7 +342,8 @@ export function openRequestGate({
 
   /** What a page has asked for or told before anything was pressed it goes on with by itself, be it with other numbers. */
   const isOwnTalk = (cause: Cause, it: Sending) =>
-    isForetold(cause, it) || (readFirst.isAlone(cause) && headersTold(it).length === 0 && habits.hasSaid(it))
+    isForetold(cause, it) ||
+    (readFirst.isAlone(cause) && (readFirst.wasRead(cause, it) || (headersTold(it).length === 0 && habits.hasSaid(it))))
 
   /** Nobody will read it any more, and the page would tell the user that it has lost its connection. */
   function passOwnTalk(): void {

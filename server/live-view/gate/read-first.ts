@@ -23,6 +23,8 @@ export interface ReadFirst {
   causeNow(cause: Cause): Cause
   /** Nobody has pressed anything for it just now: the page sends it by itself, and it may tell by now what it does. */
   isAlone(cause: Cause): boolean
+  /** Somebody has read there that this does nothing. */
+  wasRead(cause: Cause, it: Sending): boolean
   /** Somebody has read what that press does, or agreed to it. */
   isOver(cause: Cause): boolean
   /** True where it has to wait, or isn't sent. */
@@ -254,6 +256,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
   return {
     causeNow,
     isAlone,
+    wasRead: before.has,
     isOver,
     hold,
     isGathering: () =>
