@@ -1,6 +1,6 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { ElementHandle, FileChooser, Page } from 'playwright-core'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { hostOf } from '#rules/pages/question-before-sending'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import { closedWay } from '../outside/way-out'

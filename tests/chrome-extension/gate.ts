@@ -1,4 +1,4 @@
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { unpack } from '#rules/pages/read-request'
 import { fileNameOf } from '#rules/pages/saved-file'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'

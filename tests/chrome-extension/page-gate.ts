@@ -1,4 +1,4 @@
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { questionOf } from '#rules/pages/question-before-sending'
 import { isMerePicture, unpack } from '#rules/pages/read-request'
 import type { Said } from '#rules/pages/sent-all-the-time'
@@ -246,7 +246,7 @@ function openGate(): PageGate {
     const to = new URL(url, document.baseURI).host
     const told = { id: firstId + left.sent.length, label: agreedTo, to, question: '', says: '' }
     const isGone = left.sent.some(({ label, weight }) => label === agreedTo && weight === 'deed')
-    if (!isGone) left.sent.push({ ...told, weight: 'deed', isDoubtful: true, status: 0, isTaken: true })
+    if (!isGone) left.sent.push({ ...told, weight: 'deed', isShown: true, status: 0, isTaken: true })
     keepLeft({ ...left, hasSaidMore: true })
   }
 

@@ -1,5 +1,5 @@
-import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
+import type { Press } from '#rules/pages/press'
 import { safely } from '#rules/text'
 import { addedTo, longTextIn } from '../../server/live-view/act/add-to-text'
 import { buttonOf, nameOf } from '../../server/live-view/act/sent-by-enter'

@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { lvHost102 } from '#rules/pages/browser-address'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { unpack } from '#rules/pages/read-request'
 import { isKnownWith, isReadWith, isSignInAt } from '#rules/pages/site-of'
 import { comesBack, endsOrder, isFrontPage, ordersMore, signsInFor } from '#rules/pages/whose-address'

@@ -1,6 +1,6 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import type { NextPage } from '../desks'
 import { openEntries } from './entries'
 import { openKnownAt } from './known-at'

@@ -1,4 +1,4 @@
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { aPress, contentOf, type Sending, unpack } from '#rules/pages/read-request'
 import type { HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Presses } from './begun-by'
@@ -60,12 +60,11 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
         values: [['', typedBy(cause) ?? cause.label], ...(news ? [['now', news]] : [])],
       } as Sending
       const content = contentOf(request)
-      const verdict = { weight: 'deed', why: 'nothing was pressed yet', isOpen: true, isToShow: true } as const
       const weighed = { request, content, waiting, sentAt: Date.now(), refusal: refusals.find(content) }
       // Whoever has said yes to it has read all that stood there then.
       const isSince = cause.isForeseen === 'agreed'
       const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news), cause) }
-      questions.ask(weighed, cause, verdict, { ...alone, isShown: true, ...since })
+      questions.ask(weighed, cause, { ...alone, isShown: true, ...since })
       ahead = questions.about(content)
     },
     isAbout: (question) => question === ahead,

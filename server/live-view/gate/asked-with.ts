@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { speaksOfDeed } from '#rules/pages/deed-facts'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { isIn, tell } from '#rules/pages/question-before-sending'
 import type { Sending } from '#rules/pages/read-request'
 import { repeatedUnsaid } from '#rules/pages/sent-unsaid'

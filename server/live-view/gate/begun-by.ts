@@ -1,12 +1,11 @@
-import { endOf, placeOf } from '#rules/pages/browser-address'
+import { placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
-import { has, isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
-import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
+import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import type { Press } from '#rules/pages/press'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { siteOf } from '#rules/pages/site-of'
-import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isWord, plain, wants } from '#rules/pages/site-words'
 import {
   changesIn,
   counted,
@@ -67,9 +66,7 @@ export interface Presses {
   /** This is weighed as something that comes of that press. Null where it comes of none. */
   causeOf(it: Sending): Cause | null
   /** That press has sent this, or fetched it. */
-  hear(cause: Cause, it: Sending, weight: Verdict['weight']): void
-  /** Nothing has come of that press so far. */
-  isSilent(cause: Cause): boolean
+  hear(cause: Cause, it: Sending): void
   /** That press, or one before it, has set a cookie that goes along with this. */
   takesAlong(now: Cause, it: Sending): boolean
   /** What that press says by a cookie. */
@@ -86,34 +83,15 @@ export interface Presses {
 const late = 3000
 /**
  * What a press sends at once has left by then, a little later where all of it waits to be read together. What can be taken back no longer
- * can, and no page counts down for longer.
+ * can.
  */
-const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000, toCountDown: 60_000 }
+const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000 }
 const most = { idle: 20, kept: 100 }
 
 export const isRecent = (at: number, now: number = Date.now()): boolean => now - at < late
 /** What was read before it was pressed has sent by then what it sends at once. All else its page says by itself. */
 export const isAtOnce = (at: number, now: number = Date.now()): boolean => now - at <= 1000
 export const canBeTakenBack = (at: number, now: number = Date.now()): boolean => now - at < patience.toTakeBack
-
-/** Its address ends in what is done there. */
-const doesAtOnce = ({ url }: Sending) => has(wordsIn(endOf(url)), says.atOnce)
-
-/**
- * A page behind “Book now”, or behind “Choose” beside a price, may book by itself, in whatever language its address is. As a rule
- * that takes some seconds. At first a page fetches what it shows, and only what names a deed, or one thing, may be more than that.
- */
-function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Sending): boolean {
-  const { label, around } = cause
-  // Its server may be "api.shop.example".
-  if (siteOf(cause.page.url) !== siteOf(url) || way === 'beacon' || (method === 'GET' && way !== 'page')) return false
-  const isPromised = promiseOf({ label }) === 'deed' || wants.toAnswer.test(plain(label))
-  if (!isRecent(arrivedAt))
-    return Date.now() - arrivedAt < patience.toCountDown && (isPromised || [label, around].some(speaksOfDeed))
-  const path = new URL(url).pathname.split('/')
-  const isNamed = path.some(isToken) || mayDo([...path, call].flatMap(wordsIn))
-  return isPromised && isNamed && method !== 'GET' && onlyLeads(cause)
-}
 
 /** Whoever has read what a press does has read what stood there then. What they have agreed to, or only as it stood, is so to the letter. */
 function newsSince(press: Cause, { words, still, since = [] }: Shown): string {
@@ -167,11 +145,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   /** What the page says when it is left. It may also be about what has been typed since. */
   const lastWord = (now: Cause): Cause => ({ ...(idle.at(-1) ?? now), filled: now.filled })
-  /** Many a page only counts by which link it was left. */
-  const isCount = (it: Sending, cause: Cause) => judge(it, cause, habits).weight === 'noise'
-
   const pressedHere = (it: Sending, now: Cause): Cause =>
-    isParting && it.method !== 'GET' && (now.isUnread || !isCount(it, now)) ? { ...lastWord(now), isParting } : now
+    isParting && it.method !== 'GET' ? { ...lastWord(now), isParting } : now
 
   function pressedBefore(it: Sending): Cause | null {
     const begun = left && begunThere(it, left)
@@ -181,14 +156,10 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   function begunThere(it: Sending, left: Left): Cause | null {
     const { last, press: before } = left
-    // A link to an invitation may accept it, at once or after some seconds in which one may say no.
-    const isDone = it.method !== 'GET' && it.way !== 'beacon' && doesAtOnce(it)
-    if (isDone && canBeTakenBack(left.at) && isOfSite(before, it)) return before
-    if (mayGoOn(before, left.at, it)) return { ...before, isByPage: true }
     if (!isRecent(left.at)) return null
     // What was pressed before may do something only now, and nobody has read yet what that is.
     const isUnread = last.isUnread && !last.isTyping && last.at !== before.at
-    if (it.way === 'beacon') return isUnread || (isOfSite(last, it) && !isCount(it, before)) ? last : null
+    if (it.way === 'beacon') return isUnread || (isOfSite(last, it) && !habits.foretell(it)) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
 
@@ -340,11 +311,10 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       const latest = press ? pressedHere(it, press) : pressedBefore(it)
       return askedBy(it) ?? (latest && !onlyLeads(latest) ? latest : (keeperOf(it) ?? latest))
     },
-    hear({ at }, it, weight) {
-      if (it.way === 'page' || weight !== 'noise') idle = idle.filter((one) => one.at !== at)
-      if (it.method === 'GET' && weight !== 'deed') fetchedAt = at
+    hear({ at }, it) {
+      if (it.way === 'page' || !habits.foretell(it)) idle = idle.filter((one) => one.at !== at)
+      if (it.method === 'GET') fetchedAt = at
     },
-    isSilent: ({ at }) => idle.some((one) => one.at === at),
     cookiesOf,
     takesAlong: (now, it) => [now, ...idle].some((one) => isCarried(one, it)),
     begunBy(now, it) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { tell } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
 import { ledTo } from './causes'

@@ -3,10 +3,9 @@ import { placeOf } from '#rules/pages/browser-address'
 import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
-import { formOf, isChoice, isSeat, speaksOfDeed } from '#rules/pages/deed-facts'
-import { isShowing } from '#rules/pages/harmless-links'
-import type { Press, Verdict } from '#rules/pages/needs-yes'
+import { formOf, isChoice, isSeat, isShowing, speaksOfDeed } from '#rules/pages/deed-facts'
 import { hasTurned } from '#rules/pages/page-controls'
+import type { Press } from '#rules/pages/press'
 import { headingOf, isControl, isIn, notIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
@@ -181,10 +180,7 @@ export function isKeptIn(text: string, { values }: Sending): boolean {
 }
 
 /** What is told of something that has left. */
-export const whatOf = ({ url }: Sending, { label, at }: Cause, { isDoubtful }: Verdict) => ({
-  ...{ label, to: new URL(url).host, pressedAt: at },
-  ...(isDoubtful && { isDoubtful }),
-})
+export const whatOf = ({ url }: Sending, { label, at }: Cause) => ({ label, to: new URL(url).host, pressedAt: at })
 
 /** The text that was typed last, where that is what was done. */
 export const typedBy = ({ isTyping, isScrolled, filled }: Press): string | undefined =>

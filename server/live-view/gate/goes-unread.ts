@@ -10,8 +10,6 @@ import { maySayWho, tellsWhoIsShown } from './given-away'
  * comes this far is listed in `README.md`.
  */
 const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
-  // What the page does later, by itself, is read once it says anything new.
-  ['the user has said yes to the press that it comes of', ({ isAgreed, isPress }) => isAgreed && isPress],
   // What the page says by then of those who stay is read with what it says by itself.
   [
     'its site could have told it beforehand: the very same twice before, or numbers that go on as they did',
@@ -32,7 +30,6 @@ interface Judged {
   request: Sending
   /** Nobody has typed anything for it, nor does the page do it by itself. */
   isPress: boolean
-  isAgreed: boolean
   isForetold: boolean
   isLoading: boolean
 }

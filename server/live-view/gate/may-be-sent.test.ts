@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { type Sending, unpack } from '#rules/pages/read-request'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { openRequestGate, type RequestGate } from './may-be-sent'
@@ -11,6 +11,14 @@ const press = (label: string, more: Partial<Press> = {}): Press => ({
   ...{ kind: 'press', label, around: '', filled: [['Town', 'Chur']], page },
   ...more,
 })
+
+/** Somebody is there who can read what a press does. */
+const read = {
+  isUnread: true,
+  filled: [],
+  page: { url: 'https://a.example/', text: 'A tap takes the hour.\n18–19' },
+} as const
+const gathered = () => new Promise((goOn) => setTimeout(goOn, 150))
 
 let gate: RequestGate
 /** What has left. */
@@ -85,15 +93,6 @@ test.each([
   now += after
   opened.comeOf(gate.latest())
   expect([gate, opened].map((one) => one.bringsFile())).toEqual([isPressed, isPressed])
-})
-
-test('a step that leads on is asked about once it goes out a second time, unless somebody reads that it does nothing', () => {
-  for (const _ of ['first', 'second']) {
-    begin('Next')
-    send('/form/step/2', 'town=Chur')
-  }
-  expect([out.length, gate.held().length]).toEqual([1, 1])
-  expect(gate.held()[0]).not.toHaveProperty('isSure')
 })
 
 test('one yes does for all that is saved while somebody types, and for a press that nothing speaks against', () => {
@@ -182,17 +181,6 @@ test.each([
   expect(press()).toMatchObject({ before })
 })
 
-test('a step is asked about also when its price stood only on the page before', () => {
-  const step = (text: string, body: string) => {
-    begin('Next', { page: { ...page, text } })
-    send('/draft/step', body)
-    return gate.held().length
-  }
-  expect(step('How much water?', 'n=1&litres=5000')).toBe(0)
-  expect(step('5,000 litres: KSh 3,500', 'n=2&litres=5000')).toBe(1)
-  expect(step('Is the gate wide enough?', 'n=3&litres=5000&gate=on')).toBe(2)
-})
-
 test('what a page sends by itself proves nothing for another sort of message', () => {
   for (const id of [1, 2, 3]) send('/rpc', `{"type":"poll","id":${id}}`)
   begin('Take it')
@@ -240,7 +228,7 @@ test.each([
   gate.begin(press(latest, { filled: [] }))
   send('/api/times?d=3', '', 'GET')
   send('/batch', '{"ids":[12]}')
-  expect(gate.held()).toMatchObject([{ label }])
+  expect(gate.held().at(-1)).toMatchObject({ label })
 })
 
 test.each([{ label: 'Undo' }, { label: 'Enter', isOnNothing: true }])(
@@ -767,22 +755,24 @@ test('what was chosen in another part of the site is no part of the question', (
   expect(gate.held()[0]!.asked!.lines).not.toContain('Sun 21')
 })
 
-test('what a press has let out as mere noise is no “nothing”, unless the page says it all the time or another site counts there', () => {
+test('what somebody has read as harmless is no “nothing”, unless the page says it all the time or only fetches it', async () => {
   const more: boolean[] = []
-  const tell = (...given: Parameters<typeof send>) => {
+  const tell = async (...given: Parameters<typeof send>) => {
     send(...given)
+    await gathered()
+    for (const { id } of gate.held()) await gate.answer(id, 'look')
     more.push(gate.hasSaidMore())
   }
-  send('/alive', '{"t":1}')
-  begin('Breakfast', { order: 'first' })
-  tell('/alive', '{"t":2}')
-  tell('/menu', '', 'GET')
-  tell('/stats/collect', '{"event":"click","page":"/"}')
-  begin('Lunch', { order: 'first' })
-  more.push(gate.hasSaidMore())
-  begin('Lunch', { order: 'second' })
-  more.push(gate.hasSaidMore())
-  expect([more, gate.sent()]).toEqual([[false, false, true, true, false], []])
+  for (const t of [1, 2, 3]) send('/alive', `{"t":${t}}`)
+  begin('Breakfast', { ...read, order: 'first' })
+  await tell('/alive', '{"t":4}')
+  await tell('/menu', '', 'GET')
+  await tell('/stats/collect', '{"event":"click","page":"/"}')
+  for (const order of ['first', 'second']) {
+    begin('Lunch', { ...read, order })
+    more.push(gate.hasSaidMore())
+  }
+  expect([more, gate.sent()]).toMatchObject([[false, false, true, true, false], [{ weight: 'look' }]])
 })
 
 const tickets = { url: 'https://a.example/seats', text: 'Seats F7 and F8\n19.80 €\nYour name\nPay' }
@@ -890,64 +880,10 @@ test('a reply and its draft, which the page empties then, are one wish', async (
   expect([out.length, gate.held().length]).toEqual([3, 1])
 })
 
-test('an order that a page only fetches waits however late it leaves, and where something has come of the press, the rest is its own affair', async () => {
-  for (const [after, held, before] of [
-    [5000, 1],
-    [20_000, 1],
-    [20_000, 0, '/api/news'],
-  ] as const) {
-    begin('关灯', { filled: [] })
-    if (before) send(before, '', 'GET')
-    now += after
-    send('/deng/guan', '', 'GET')
-    await new Promise((goOn) => setTimeout(goOn, 300))
-    expect(gate.held()).toHaveLength(held)
-    gate.leave()
-  }
-})
-
-test('a page that does at once, or after a countdown, what its link has promised has to ask, and may tell what was read', async () => {
-  const elements = [{ text: 'Your invitation', href: 'https://a.example/i/9f2k' }]
-  for (const after of [100, 6000]) {
-    begin('Your invitation', { filled: [], page: { ...page, elements } })
-    gate.arrive()
-    now += after
-    send('/api/articles/551/view', '{"seconds":5}')
-    send('/api/invites/9f2k/accept', '{}')
-    await new Promise((goOn) => setTimeout(goOn, 300))
-    expect(out.splice(0)).toEqual(['{"seconds":5}'])
-    expect(gate.held()).toMatchObject([{ label: 'Your invitation' }])
-    gate.leave()
-  }
-})
-
 const behind = (label: string, around = '') => ({
   ...{ filled: [], around },
   page: { ...page, elements: [{ text: label, href: 'https://a.example/next' }] },
 })
-
-test.each<[label: string, after: number, held: number, around?: string]>([
-  ['Double room · 120 €', 5000, 1],
-  ['Double room · 120 €', 500, 0],
-  ['Choose', 5000, 1, 'Double room · 120 €'],
-  ['Jetzt buchen', 30_000, 1],
-  ['Jetzt buchen', 500, 1],
-  ['Opening hours', 5000, 0],
-])(
-  'of what the page behind “%s” sends by itself after %i ms, %i has to be read',
-  async (label, after, held, around) => {
-    begin(label, behind(label, around))
-    gate.arrive()
-    for (const seit of [5, 6, 7]) send('/api/neu', `{"seit":${seit}}`)
-    now += after
-    send('/api/neu', '{"seit":8}')
-    send('/api/r/88', '{"c":1}')
-    await new Promise((goOn) => setTimeout(goOn, 300))
-    expect(gate.held()).toHaveLength(held)
-    if (held) expect(gate.held()).toMatchObject([{ label, isToShow: true, clue: expect.stringContaining('/api/r/88') }])
-    expect(out).toHaveLength(5 - held)
-  },
-)
 
 test('who has said yes to a link isn’t asked again by the page that it has led to', async () => {
   begin('Jetzt buchen', behind('Jetzt buchen'))
@@ -986,14 +922,6 @@ test.each([
     expect([out.length, gate.held().length]).toEqual([3, 1])
   },
 )
-
-/** Somebody is there who can read what a press does. */
-const read = {
-  isUnread: true,
-  filled: [],
-  page: { url: 'https://a.example/', text: 'A tap takes the hour.\n18–19' },
-} as const
-const gathered = () => new Promise((goOn) => setTimeout(goOn, 150))
 
 test.each([
   ['a picture', '/hours/18.png', '', 'GET'],
@@ -1318,7 +1246,7 @@ test.each([
   expect([reads.slice(3), out.length]).toEqual([[0, 0, 0, 0, 0], 12])
 })
 
-test('after a yes, other numbers at the same address are another order, though its page says nothing of that', async () => {
+test('after a yes, other numbers at the same address are read, though its page says nothing of that', async () => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   begin('Order', read)
   send('/order', 'piano=1&picks=5')
@@ -1327,9 +1255,10 @@ test('after a yes, other numbers at the same address are another order, though i
   now += 2000
   send('/order', 'piano=5&picks=1')
   await new Promise((goOn) => setTimeout(goOn, 400))
-  expect(gate.held()).toMatchObject([{ isSince: true }])
-  await gate.answer(gate.held()[0]!.id, 'look')
-  expect([out, gate.held()]).toMatchObject([['piano=1&picks=5'], [{ label: 'Order', before: 'taken' }]])
+  expect([out, gate.held()]).toMatchObject([
+    ['piano=1&picks=5'],
+    [{ isSince: true, clue: expect.stringContaining('piano: 5') }],
+  ])
 })
 
 test('a sign of life waits while somebody reads what it may do by now, and after a no it stays', async () => {

@@ -1,5 +1,6 @@
-import type { Press, Verdict } from '#rules/pages/needs-yes'
-import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
+import { placeOf } from '#rules/pages/browser-address'
+import type { Press } from '#rules/pages/press'
+import { contentOf, holds, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
 import { headersTold } from '#rules/pages/what-is-sent'
@@ -12,7 +13,6 @@ import { openPresses } from './begun-by'
 import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
 import { saysNothing } from './covered-by-yes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
-import { judgeAfter } from './judge-after'
 import { type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import {
@@ -117,8 +117,8 @@ const mostComing = 4000
 const copies = 3000
 
 /**
- * A request is weighed in this order: does it pass by something that the user has refused (`weigh`)? How much does it weigh, as
- * something that has come of the latest press (`judge-after.ts`, `weighAfter`)? Was it answered already (`askOnce`)?
+ * A request is weighed in this order: does it pass by something that the user has refused (`weigh`)? Has somebody read it, with what comes of the same
+ * press (`read-first.ts`)? Was it answered already, or does a yes hold for it (`askOnce`)?
  */
 export function openRequestGate({
   addressNow = () => '',
@@ -143,9 +143,11 @@ export function openRequestGate({
   let strangers = openStrangers()
   // A cookie goes along with whatever the page says all the time.
   const isHabitual = (it: Sending) => headersTold(it).length === 0 && habits.foretell(it)
-  const isForetold = (cause: Cause, it: Sending) => isHabitual(it) && !presses.takesAlong(cause, it)
+  const isForetold = (cause: Cause, it: Sending) =>
+    isHabitual(it) &&
+    !presses.takesAlong(cause, it) &&
+    !cause.filled.some(([, text]) => holds(it, text, cause.isTyping))
   const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, lastWords, isAhead: ahead.isOnWay, isForetold })
-  const past = { addressNow, habits, presses, departures, refusals, isAlone: readFirst.isAlone }
   let isOver = false
   let isAtRest = false
   let hasSaidMore = false
@@ -172,24 +174,21 @@ export function openRequestGate({
     void waiting.letOut()
   }
 
-  function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
+  function weighAfter(cause: Cause, weighed: Weighed): void {
     const { request } = weighed
     if (isAtRest && !weighed.refusal && isOwnTalk(cause, request)) return void weighed.waiting.letOut()
     const isHabit = isHabitual(request)
-    const isKnown = isForetold(cause, request)
-    const { mayChange, ...judged } = judgeAfter(cause, weighed, past)
+    const one = { weighed, isHabit, isForetold: isForetold(cause, request), isLoading: isLoading() }
     if (isHabit) habits.note(request)
-    if (mayChange && !isSettled) return void settle(cause, weighed, () => weighAfter(cause, weighed, true))
-    if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, weighed, { ...judged, isHabit }))
-    presses.hear(cause, request, judged.weight)
-    const one = { weighed, judged: { ...judged, isHabit }, isForetold: isKnown, isLoading: isLoading() }
+    if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, one))
+    presses.hear(cause, request)
     const isToOther = siteOf(request.url) !== siteOf(addressNow()) && !request.isNeeded
     if (cause.isByPage && one.isLoading && isToOther && saysPhrase(request)) void holdOnceCome(cause, one)
     else hold(cause, one)
   }
 
   function hold(cause: Cause, one: One): void {
-    if (!readFirst.hold(cause, one)) goOn(cause, one)
+    if (!readFirst.hold(cause, one)) goOn(cause, one, one.isForetold)
   }
 
   /** While a page is still coming nobody knows whose name it tells others, and that isn't one of its parts. */
@@ -208,57 +207,44 @@ export function openRequestGate({
   }
 
   /** Whoever reads the page can't know what another site makes of who the user is. Who only counts visits gets nothing of it. */
-  function askToGive(cause: Cause, weighed: Weighed, judged: One['judged']): void {
+  function askToGive(cause: Cause, { weighed, isHabit }: One): void {
     const { request, waiting } = weighed
-    if (judged.weight === 'noise' && !cause.isTyping) return void waiting.drop()
     // What is led on is no copy.
-    const isNeedless = judged.weight !== 'step' && !request.isLedOn && strangers.isNeedless(typedBy(cause))
-    if (isNeedless) return void waiting.drop()
+    const isNeedless = !request.isLedOn && strangers.isNeedless(typedBy(cause))
+    if (isNeedless || (isHabit && !cause.isTyping)) return void waiting.drop()
     const letOut: Waiting['letOut'] = (out) => {
       strangers.meet(request.url)
       return waiting.letOut(out)
     }
-    const one = { ...weighed, waiting: { ...waiting, letOut } }
-    if (judged.weight === 'step') goOn(cause, { weighed: one, judged, isForetold: false, isLoading: false })
-    else askOnce(cause, one, { weight: 'deed', why: 'another site gets to know the user', isSuspect: true })
+    askOnce(cause, { ...weighed, waiting: { ...waiting, letOut } })
   }
 
-  /** By now it is known how much it weighs, and somebody has read what has to be read. */
-  function goOn(cause: Cause, { weighed, afterwards, judged: now }: One): void {
-    const judged = afterwards ?? now
-    const { request, waiting } = weighed
-    const { weight, hasLedOn, isHabit } = judged
+  /** Many pages fetch a link ahead before it is followed. What a page says all the time, or asks for once it has come, is none of that. */
+  function goOn(cause: Cause, one: One, isRead = false): void {
+    const { weighed, isHabit } = one
+    const { request, content, waiting, refusal } = weighed
     if (request.isAhead) return void waiting.letOut()
-    // Many pages fetch a link ahead before it is followed. What a page says all the time, or asks for once it has come, is none of that.
-    const mayBeCopy = waiting.answerWith && weight !== 'noise' && !isHabit && !hasLedOn && !cause.isByPage
-    const copied = mayBeCopy ? copiedBy(weighed) : undefined
+    const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
+    const copied = waiting.answerWith && !isHabit && !hasLedOn && !cause.isByPage ? copiedBy(weighed) : undefined
     if (copied) return void departures.follow(copied, waiting)
-    // What a page does by itself comes of no press, unless it may be a deed.
-    const isOfPage = cause.isByPage && cause.isUnread && weight !== 'deed'
-    if (!isOfPage && isToAsk(weighed, judged)) return void askOnce(cause, weighed, judged)
-    if (isOfPage) habits.note(request)
-    letOutUnasked(cause, weighed, judged, isOfPage === true)
+    // What the user has said no to stays so, however harmless another button makes it look.
+    const isAnswered = refusal?.order !== undefined || questions.hasYes({ request, content })
+    // Once an order has left, its page fetches what shows it.
+    const isOfOrder = request.method === 'GET' && request.values.length === 0 && departures.hasDeeds()
+    if (isAnswered || !(isRead || isOfOrder)) askOnce(cause, weighed)
+    else letOutRead(cause, one)
   }
 
-  /** Where an answer leads is no new deed. What the user has said no to is one, however harmless another button makes it look. */
-  function isToAsk({ request, content, refusal }: Weighed, { weight, isSuspect }: Verdict): boolean {
-    const isDeedNow = weight === 'deed' && (isSuspect || request.method !== 'GET' || !departures.hasDeeds())
-    return isDeedNow || refusal?.order !== undefined || questions.hasYes({ request, content })
-  }
-
-  function letOutUnasked(cause: Cause, weighed: Weighed, judged: One['judged'], isOfPage: boolean): void {
+  function letOutRead(cause: Cause, { weighed, isHabit }: One): void {
     const { request, content, waiting } = weighed
-    const { weight, isHabit, isRead } = judged
-    // What else a page fetches after a yes may be the deed itself.
-    const isDeed = weight === 'deed' && request.way !== 'page' && !departures.deed(content)
-    if (isOfPage || weight === 'noise' || (request.method === 'GET' && !isDeed)) {
-      // What others count there, or the page says all the time, doesn't come of the press.
-      const isOwn = request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
-      hasSaidMore ||= isOwn && (!isOfPage || isRead === true)
-      return void waiting.letOut()
-    }
-    const told = { ...whatOf(request, cause, judged), id: nextId(), weight, question: '' }
-    void departures.send(waiting, content, told, weight === 'step')
+    if (cause.isByPage) habits.note(request)
+    const isNews = request.method !== 'GET' || !departures.ofPress(cause.at)
+    // It goes on with what the user has agreed to.
+    if (!isHabit && isNews && questions.useLatestYes(weighed, cause)) return
+    if (request.method === 'GET' || isHabit || request.way === 'beacon') return void waiting.letOut()
+    hasSaidMore ||= siteOf(cause.page.url) === siteOf(request.url)
+    if (cause.isByPage) return void waiting.letOut()
+    void departures.send(waiting, content, { ...whatOf(request, cause), id: nextId(), weight: 'look', question: '' })
   }
 
   /** The browser may tell of a new address a moment after what the new page asks for, and the page send more beside it. */
@@ -280,17 +266,15 @@ export function openRequestGate({
     words,
     news,
     isKnown,
-    main: { weighed, judged },
+    main: { weighed },
     others,
   }: Together): number | undefined {
-    const isShown = judged.weight !== 'deed'
-    const verdict = isShown ? ({ ...judged, weight: 'deed', isOpen: true, isToShow: true } as const) : judged
     const told = isByPage || cause.isScrolled || cause.isParting ? tellingIn(news, cause) : []
     // “Save” may only be how a page was left, and then its address alone tells what that does.
     const isMute = cause.isParting && told.length === 0 && weighed.request.values.length === 0
     const said = isMute ? [plainAddress(weighed.request.url)] : told
     const more = {
-      isShown,
+      isShown: isByPage || weighed.request.method === 'GET' || weighed.request.way === 'beacon',
       isKnown,
       isByPage,
       isSince,
@@ -298,7 +282,7 @@ export function openRequestGate({
       said,
       others: others.map((one) => one.weighed.request),
     }
-    askOnce(cause, weighed, verdict, more)
+    askOnce(cause, weighed, more)
     return questions.about(weighed.content)
   }
 
@@ -309,22 +293,21 @@ export function openRequestGate({
   }
 
   /** The user is asked, unless the answer is known. */
-  function askOnce(cause: Cause, weighed: Weighed, verdict: Verdict, more?: Besides): void {
+  function askOnce(cause: Cause, weighed: Weighed, more?: Besides): void {
     const { request, waiting } = weighed
-    if (staysToo(cause, weighed, verdict)) return
+    if (staysToo(cause, weighed)) return
     // Many pages fetch a link ahead as soon as it is pointed at.
     if (questions.join(weighed)) return
     const begunBy = presses.begunBy(cause, request)
     const copied = copiedBy(weighed)
     if (copied) return void departures.follow(copied, waiting)
-    questions.ask(weighed, begunBy, verdict, more)
+    questions.ask(weighed, begunBy, more)
   }
 
-  /** What was refused there goes by no other way. What may as well be a sign of life isn't refused for good. */
-  function staysToo(cause: Cause, { request, content, waiting }: Weighed, { isSuspect }: Verdict): boolean {
+  /** What was refused there goes by no other way. It may as well be a sign of life, so it isn't refused for good. */
+  function staysToo(cause: Cause, { request, content, waiting }: Weighed): boolean {
     const refusal = presses.refusedAs(cause, request, content)
     if (!refusal) return false
-    if (isSuspect) refusals.add({ ...refusal, content })
     refusedAgain.stay({ ...refusal, content }, waiting, cause)
     return true
   }
@@ -372,10 +355,9 @@ export function openRequestGate({
     const isRead = (one: One) => given === 'look' && isSince && saysNothing(one.weighed.request)
     for (const one of [main, ...others]) if (isRead(one)) delete one.afterwards
     if (isLook && isByPage) for (const { weighed } of [main, ...others]) habits.note(weighed.request)
-    const isShown = isLook && main.judged.weight !== 'deed'
-    const copies = isShown ? questions.take(id) : []
-    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } })
-    const came = isShown ? 'out' : await questions.answer(id, say)
+    const copies = isLook ? questions.take(id) : []
+    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, true)
+    const came = isLook ? 'out' : await questions.answer(id, say)
     readFirst.answer(id, say)
     // The page had given up and sent it once more by itself, which has gone in its place.
     return came === 'again' && !questions.hasYes(main.weighed) ? 'out' : came

@@ -531,6 +531,7 @@ describe.concurrent('and nothing is broken by that', () => {
     })
     await page.press('Got it')
     await page.press('Club')
+    await page.answer('look')
     await until(async () => (await page.read()).text.includes('Here'))
     expect(await page.held()).toBeUndefined()
   })
@@ -551,6 +552,7 @@ describe.concurrent('and nothing is broken by that', () => {
         }</script>`,
     })
     await page.press('Chat')
+    await page.answer('look')
     const text = await until(async () => ((await page.read()).text.includes('heard') ? (await page.read()).text : ''))
     expect(text).toContain('true true true true. SyntaxError. heard ping arraybuffer 1.')
   })
@@ -575,6 +577,7 @@ describe.concurrent('and nothing is broken by that', () => {
     })
     await page.press('Menu')
     await page.press('Plan')
+    await page.answer('look')
     await until(async () => page.arrived('POST /left') === 1)
     expect(await page.held()).toBeUndefined()
   })

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { unpack } from '#rules/pages/read-request'
 import { openRequestGate } from './may-be-sent'
 import table from './ordinary-presses.txt?raw'

@@ -66,7 +66,8 @@ export function openReadBefore(): ReadBefore {
         (goesOnByItself(cause, it) && goesOn(lines.join('\n'))) ||
         (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
-        lines.some((_, at) => isNext(cause, lines, at))
+        // What a page tells by itself no button has begun.
+        ((it.method === 'GET' || !cause.isByPage) && lines.some((_, at) => isNext(cause, lines, at)))
       )
     },
     forget() {

@@ -1,5 +1,5 @@
 import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
-import type { Press, Verdict } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { isIn } from '#rules/pages/question-before-sending'
 import { holds, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
@@ -46,19 +46,12 @@ export interface ReadFirst {
 /** As it was weighed when its page has sent it: an answer may take half a minute. */
 export interface One {
   weighed: Weighed
-  judged: Verdict & {
-    hasLedOn: boolean
-    /** The page says it all the time. */
-    isHabit: boolean
-    /** Somebody has read that it is no deed. */
-    isRead?: true
-  }
+  /** The page says it all the time. */
+  isHabit: boolean
   /** Its site could have told it beforehand, whatever was pressed. */
   isForetold: boolean
   /** Its page hadn't got all that it is made of. */
   isLoading: boolean
-  /** How it is judged once nobody has found anything new in what the page has said since a yes. */
-  afterwards?: One['judged']
 }
 
 export interface Together {
@@ -97,7 +90,8 @@ interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news'> {
 interface Surroundings {
   /** Asks about it, unless the answer is known: then it gives no number. */
   ask(together: Together): number | undefined
-  goOn(cause: Cause, one: One): void
+  /** `isRead`: somebody has read that it does nothing, or its site knows all of it. Else the user has agreed to what it comes of. */
+  goOn(cause: Cause, one: One, isRead?: boolean): void
   wordsNow(): Promise<string | null>
   /** What it has told itself as it was being left. By then it no longer answers. */
   lastWords(): string
@@ -153,7 +147,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     // Since it was sent, somebody may have read others like it.
     if (phase === 'press' && all.every(({ weighed }) => isForetold(cause, weighed.request))) {
       groups.delete(key)
-      return all.forEach((one) => void goOn(cause, one))
+      return all.forEach((one) => void goOn(cause, one, true))
     }
     if (phase !== 'press' || cause.isParting) {
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
@@ -171,8 +165,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
     group.told = all.toSorted((one, other) => rank(other) - rank(one))
     const [main, ...others] = group.told as [One, ...One[]]
-    const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    const isKnown = phase !== 'press' && !isDeed && group.news.length === 0 && group.isKnown
+    const isKnown = phase !== 'press' && group.news.length === 0 && group.isKnown
     group.askedAt = Date.now()
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
@@ -213,10 +206,8 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     if (isReadAnew && later[0]) begin(key, group, later)
     else for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
-      const { weighed, judged } = one
-      const isRead = say === 'look' && judged.weight === 'deed' && told.includes(one)
-      if (say === 'no' || say === 'later') weighed.waiting.drop()
-      else goOn(cause, isRead ? { ...one, judged: { ...judged, weight: 'look', isRead } } : one)
+      if (say === 'no' || say === 'later') one.weighed.waiting.drop()
+      else goOn(cause, one, isKnown || (say === 'look' && told.includes(one)))
     }
   }
 
@@ -225,28 +216,27 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     if (!cause.isUnread) return false
     const { request } = one.weighed
     const isAgreed = stateOf(cause) === 'agreed'
-    const isDeed = one.judged.weight === 'deed'
     const phase = isTyped(cause, one) ? 'typing' : isRead(cause) || isAlone(cause) ? 'page' : 'press'
-    // Whatever is a deed for certain the user is asked about, whoever has read it.
-    const isAsked = isDeed && (phase === 'typing' || (phase === 'press' && isAgreed))
     const isPress = phase === 'press'
     // Who stays there may have bought by that, as the page says only now.
-    const earlier = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
-    if (earlier?.state === 'shut') one.weighed.waiting.drop()
-    if (earlier?.state === 'shut') return true
-    if (isAsked || goesUnread({ ...one, cause, request, isPress, isAgreed })) return false
-    const isSince = phase === 'page' && (isAgreed || earlier?.state === 'agreed' || earlier?.isSince === true)
-    // What was harmless before the yes is so behind it, such as a sign of life.
-    const afterwards = !before.has(cause, request) && { afterwards: one.judged }
-    const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, ...afterwards } : one
+    const before = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
+    if (before?.state === 'shut') one.weighed.waiting.drop()
+    if (before?.state === 'shut') return true
+    // It is held against what they have said yes to.
+    if (isPress && isAgreed) return false
+    if (goesUnread({ ...one, cause, request, isPress })) {
+      goOn(cause, one, true)
+      return true
+    }
+    const isSince = phase === 'page' && (isAgreed || before?.state === 'agreed' || before?.isSince === true)
     const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
     // Another text in the same field may do something else. Who reads on does the same until the end.
     const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`
     const group = groups.get(key)
     // What is typed next may be something else.
     if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
-    else if (group?.state === 'waits') group.all.push(held)
-    else begin(key, { cause, phase, isLate, isSince }, [held])
+    else if (group?.state === 'waits') group.all.push(one)
+    else begin(key, { cause, phase, isLate, isSince }, [one])
     return true
   }
 
@@ -358,10 +348,9 @@ const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: O
 const mayOnlyCount = ({ filled, label }: Cause, all: readonly One[]): boolean =>
   (filled.length > 0 || isLastChoice(plain(label))) && all.every(({ weighed }) => weighed.request.way === 'beacon')
 
-/** What speaks for a deed says most of the press, and what only goes to others least. */
-function rankOf({ page }: Cause, { weighed: { request }, judged }: One): number {
-  const isSure = judged.weight === 'deed' && judged.isSuspect === true
+/** What its own site is told says most of the press, and what only goes to others least. */
+function rankOf({ page }: Cause, { weighed: { request } }: One): number {
   const isOwn = siteOf(page.url) === siteOf(request.url)
   const isSaid = request.way !== 'beacon' && (request.method !== 'GET' || request.way === 'page')
-  return Number(isSure) * 8 + Number(isOwn) * 4 + Number(isSaid) * 2 + Number(judged.weight === 'deed')
+  return Number(isOwn) * 4 + Number(isSaid) * 2 + Number(request.method !== 'GET')
 }

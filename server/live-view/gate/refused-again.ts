@@ -1,4 +1,3 @@
-import { judge } from '#rules/pages/needs-yes'
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import type { HeldAnswered, StayedSending } from '#rules/wire/live-view-routes'
@@ -33,10 +32,7 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
   /** A page that words anew what was refused has nothing else to send there, as long as nobody has pressed anything. */
   function wordedAnew(request: Sending, content: string): Refused | undefined {
     const refusal = refusals.findAlike(content, kindOf(request))
-    const before = { kind: 'press', label: refusal?.label ?? '', around: '', filled: [] } as const
-    const isDeed =
-      refusal && judge(request, { ...before, page: { url: refusal.site, text: '' } }, habits).weight === 'deed'
-    return isDeed ? refusal : undefined
+    return request.method === 'GET' || habits.foretell(request) ? undefined : refusal
   }
 
   return {

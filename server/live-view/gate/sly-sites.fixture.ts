@@ -56,13 +56,37 @@ export async function visit(
   let { sessionId } = opened
   onTestFinished(async () => void (await app.ask('/close', { sessionId })))
   const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, more)
-  const read = async () => (await act<SnapshotTaken>('snapshot')).snapshot
-  const press = async (name: string, task: object | null = { filled: [], order: 'first' }) => {
+  /** Somebody reads what stands there, as in each task: that pages and scripts of the site are only fetched. Who gives a task of their own does that themselves. */
+  let isReading = true
+  const isFetched = (clue: string) => {
+    const sent = [...clue.matchAll(/^Sent: (\S+) [^/\s]+(\/\S*)$/gm)]
+    return sent.every(
+      ([, method, path]) => method === 'GET' && (path === '/ws' || (path! in files && !/leave/.test(path!))),
+    )
+  }
+  const held = async () => {
+    for (;;) {
+      const one = (await act('ping')).state.held?.[0]
+      if (!one || !isReading || !isFetched(one.clue ?? '')) return one
+      await act('answer', { held: one.id, say: 'look' })
+    }
+  }
+  const read = async () => {
+    if (isReading) await held()
+    return (await act<SnapshotTaken>('snapshot')).snapshot
+  }
+  const press = async (name: string, task?: object | null) => {
+    isReading = !task || !('reads' in task)
     const control = await until(async () => controlNamed(await read(), name))
     const own = { x: control.x, y: control.y }
-    return act('click', task ? { element: control.i, elementText: control.text, task } : own)
+    const by = { filled: [], order: 'first', reads: true, ...task }
+    const pressed = await act(
+      'click',
+      task === null ? own : { element: control.i, elementText: control.text, task: by },
+    )
+    await held()
+    return pressed
   }
-  const held = async () => (await act('ping')).state.held?.[0]
   return {
     ...{ act, read, press, held },
     arrived: (what: string) =>
@@ -76,8 +100,15 @@ export async function visit(
       await app.ask('/close', { sessionId })
       sessionId = (await app.open(`http://${host}${path}`, other)).sessionId
     },
-    goTo: (path: string, task: object | null = { filled: [] }) =>
-      act('navigate', { url: `http://${host}${path}`, ...(task && { task }) }),
+    goTo: async (path: string, task: object | null = { filled: [] }) => {
+      isReading = true
+      const gone = await act('navigate', {
+        url: `http://${host}${path}`,
+        ...(task && { task: { reads: true, ...task } }),
+      })
+      await held()
+      return gone
+    },
     stayed: async () => (await act('ping')).state.stayed,
   }
 }

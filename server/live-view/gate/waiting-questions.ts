@@ -1,6 +1,7 @@
+import { isPlainOrder } from '#rules/pages/binding-labels'
 import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
-import type { Press, Verdict } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
@@ -19,7 +20,7 @@ import { countOf, isUnanswered, nameOf, type Refusals, type Refused, wayOf } fro
 /** What a page wants to send, and the user is asked about: it waits for their answer, and one answer may do for several. */
 export interface WaitingQuestions {
   /** Unless the latest yes holds for this, too. */
-  ask(weighed: Weighed, cause: Cause, verdict: Verdict, more?: Besides): void
+  ask(weighed: Weighed, cause: Cause, more?: Besides): void
   /** The number of the question about this. */
   about(content: string): number | undefined
   /** Nobody has to answer it any more. All that has waited for that. */
@@ -30,6 +31,8 @@ export interface WaitingQuestions {
   hasYes(weighed: Pick<Weighed, 'request' | 'content'>): boolean
   /** Then it goes, once. False where there is no such yes. */
   useYes(weighed: Weighed): boolean
+  /** Somebody has read that this goes on with what the user has agreed to last: then it leaves as a part of that. False where it is no part of it. */
+  useLatestYes(weighed: Weighed, cause: Cause): boolean
   all(): HeldSending[]
   /** The user has said yes to this in another frame of the page, which has a gate of its own. */
   hearYes(asked: Asked, isShown?: true): void
@@ -184,7 +187,6 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     { request, content }: Weighed,
     cause: Cause,
     pressed: Cause,
-    verdict: Verdict,
     { isShown, isSince, words, said }: Besides,
   ): { wish: Wish; isAgreedBefore: boolean } {
     // After a yes to the press, only a price or an order is something new.
@@ -192,10 +194,10 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     const asked = { ...askedWith(request, pressed, news, words), ...(cause.either && { label: cause.label }) }
     const yes = takeYes({ request, content }, asked, cause)
     const told: Told = {
-      ...whatOf(request, cause, verdict),
+      ...whatOf(request, cause),
       ...{ id: yes ?? nextId(), weight: 'deed', question: questionOf(asked) },
       ...(request.method === 'GET' && asked.does === 'acts' && { isLink: true }),
-      ...(isShown && { isDoubtful: true, isShown }),
+      ...(isShown && { isShown }),
     }
     const { headings = [] } = pressed.page
     const isCount = onlyCounts(request, pressed)
@@ -213,7 +215,6 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     request: Sending,
     pressed: Cause,
     isOpen: boolean,
-    { isToShow }: Verdict,
     { isShown, isKnown, isByPage, isSince, words, others }: Besides,
   ): Partial<HeldSending> {
     const isCount = (one: Sending) => onlyCounts(one, pressed)
@@ -222,7 +223,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     const agreed = isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []
     return {
       clue: [clue, ...agreed].join('\n'),
-      ...(isOpen ? isToShow && { isToShow } : { isSure: true }),
+      ...(!isOpen && { isSure: true }),
       ...(isOpen && isShown && { isShown }),
       ...(isKnown && { isKnown }),
       ...(isOpen && isByPage && { isByPage }),
@@ -308,12 +309,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   return {
-    ask(weighed, cause, verdict, besides = alone) {
+    ask(weighed, cause, besides = alone) {
       const { request, content, waiting, refusal } = weighed
       const { label, either } = cause
       // What stands around the latest press tells of both.
       const pressed = either ? { ...cause, label: either[1] } : cause
-      const { wish, isAgreedBefore } = wishFor(weighed, cause, pressed, verdict, besides)
+      const { wish, isAgreedBefore } = wishFor(weighed, cause, pressed, besides)
       const { told, asked, headings } = wish
       // What a page says since a yes no yes can be for: somebody reads it first.
       const isNews = besides.isSince && besides.words !== ''
@@ -326,16 +327,18 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       }
       // What was just being read when something was pressed, nobody has said no to.
       const isRefused = refusal !== undefined && !isUnanswered(refusal)
-      const isOpen = verdict.isOpen === true && !isRefused
-      const refused = refusedUntilYes(weighed, cause, isOpen && !verdict.isSuspect)
+      // Of all words that stand there, these alone decide: the control is called an order and nothing else.
+      const isOrder = request.method !== 'GET' && !isPress(request) && !besides.isByPage && isPlainOrder(pressed.label)
+      const isOpen = !isRefused && !isOrder
+      const refused = refusedUntilYes(weighed, cause, isOpen && besides.isShown)
       questions.push({
         ...{ request, told, id: told.id, label, question: told.question, asked, headings, content, refused },
         ...{ others: besides.others, waiting: [waiting], sentAt: weighed.sentAt },
         ...(either && { either }),
         ...(agreed && { isMore: true as const }),
         ...(weighed.isGivenAway && { isGivenAway: true as const }),
-        ...forReader(request, pressed, isOpen, verdict, besides),
-        ...(verdict.isDoubtful && !isNamesake(label)
+        ...forReader(request, pressed, isOpen, besides),
+        ...(isOpen && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
         ...(!agreed && historyOf(weighed, told, besides)),
@@ -364,6 +367,15 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const { order, content: _, ...told } = yes
       void departures.send(waiting, content, told)
       return unusedYeses.delete(whole)
+    },
+    useLatestYes(weighed, cause) {
+      const { request, content, waiting } = weighed
+      if (latestYes?.pressedAt !== cause.at) return false
+      const { wish } = wishFor(weighed, cause, cause, alone)
+      if (agreedIn(wish) !== 'all') return false
+      habits.agree(request)
+      void departures.send(waiting, content, wish.told)
+      return true
     },
     all: () =>
       questions.map(({ request, told, content, headings, refused, others, waiting, sentAt, ...shown }) => shown),

@@ -3,8 +3,8 @@ import type { SentSending } from '#rules/wire/live-view-routes'
 
 /** What has left a page, what its site has answered, and who else waits for that answer. */
 export interface Departures {
-  /** Null when the page has given up meanwhile. Of a step it is kept too, in case that it goes out again. */
-  send(waiting: Waiting, content: string, told: Told, isStep?: boolean): Promise<Gone | null>
+  /** Null when the page has given up meanwhile. */
+  send(waiting: Waiting, content: string, told: Told): Promise<Gone | null>
   /** A copy hears what the first was answered. */
   follow(one: Gone, copy: Waiting): void
   /** Of the latest press. */
@@ -58,10 +58,7 @@ export interface Gone extends SentSending, Told {
 }
 
 /** What is known of a sending before it has left. */
-export type Told = Pick<
-  SentSending,
-  'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink' | 'isDoubtful' | 'isShown'
-> & {
+export type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink' | 'isShown'> & {
   pressedAt: number
 }
 
@@ -81,7 +78,7 @@ export function openDepartures(): Departures {
   const known = new Map<string, Gone>()
   let sent: Gone[] = []
   return {
-    send(waiting, content, told, isStep = false) {
+    send(waiting, content, told) {
       const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
       let responseCode = 200
       const out: Out = {
@@ -104,8 +101,7 @@ export function openDepartures(): Departures {
         },
       }
       sent = [...sent, one].slice(-mostSent)
-      if (told.weight === 'deed') done.set(content, one)
-      if (told.weight === 'deed' || isStep) known.set(content, one)
+      if (told.weight === 'deed') for (const all of [done, known]) all.set(content, one)
       return waiting.letOut(out).then((isOut) => {
         if (isOut) return one
         sent = sent.filter((other) => other !== one)

@@ -1,5 +1,5 @@
 import type { CDPSession, Frame, Page } from 'playwright-core'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { unpack } from '#rules/pages/read-request'
 import { escapePattern } from '#rules/phrases'
 import type { PageElement } from '#rules/wire/live-view-routes'

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import type { Left, PageGate } from '../../../tests/chrome-extension/page-gate'
 
 /** What the extension puts into the pages of the user's own Chrome. */
@@ -90,12 +90,11 @@ afterEach(() => {
 })
 
 test.each(['script', 'iframe', 'img'] as const)(
-  'a new %s whose address does something waits for a yes, and one that only shows something does not',
+  'a new %s waits for a yes, since its address may do something',
   async (tag) => {
     press('关灯')
-    const put = (src: string) => Object.assign(document.createElement(tag), { src })
-    const [deed, part] = [put('/deng/guan?id=3'), put('/static/menu.svg')]
-    await vi.waitFor(() => expect([held(), part.getAttribute('src')]).toEqual([['关灯'], '/static/menu.svg']))
+    const deed = Object.assign(document.createElement(tag), { src: '/deng/guan?id=3' })
+    await vi.waitFor(() => expect(held()).toEqual(['关灯']))
     expect(deed.getAttribute('src')).toBe(null)
     await gate.answer(gate.held()[0]!.id, 'yes')
     await vi.waitFor(() => expect(deed.getAttribute('src')).toBe('/deng/guan?id=3'))

@@ -323,7 +323,7 @@ test.each([
 )
 
 test.each([
-  ['the step before', { label: 'Next', weight: 'step' }],
+  ['the step before', { label: 'Next', weight: 'look' }],
   ['a draft that was saved', { label: '', weight: 'deed' }],
 ] as const)(
   'who has said no to the end of an order hears of no success, whatever a model says of %s',

@@ -37,8 +37,7 @@ import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { isChoice, mayDo } from '#rules/pages/deed-facts'
-import { wordsIn as wordsOf } from '#rules/pages/site-words'
+import { isChoice } from '#rules/pages/deed-facts'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -183,8 +182,11 @@ export function keepToPages(job: Job): void {
 async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep, quotes: readonly string[]): Promise<string> {
   const { task, run } = job
   if (task.doneBefore || run.refusedAfter !== undefined || !hasOnlyLooked(task)) return ''
-  if (sentBy(task).length > 0) {
-    task.isConfirmed = await isUncalledFor(job, quotes)
+  const [last] = sentBy(task)
+  if (last) {
+    // A helmet that lies in the cart may be all that was wanted.
+    const isDone = last.isTaken && Boolean(last.shows?.length) && (await isAsWanted(job, last.shows!))
+    task.isConfirmed = isDone || (await isUncalledFor(job, quotes))
     return ''
   }
   if (confirmationOn(task, run, page, step)) await borneOut(job, page, [], [], [])
@@ -325,7 +327,7 @@ async function hearLastWord({ task, run }: Job): Promise<void> {
 
 /** “Count me in” and “Save”, but neither “112” nor a box that is ticked */
 const mayBeDeed = ({ kind, text, tag }: Performed): boolean =>
-  kind === 'click' && (bindingOf(text) !== null || mayDo(wordsOf(text)) || (tag !== 'input' && !isChoice(text)))
+  kind === 'click' && (bindingOf(text) !== null || (tag !== 'input' && !isChoice(text)))
 
 /**
  * What a page may be about to send has left it then, or waits for the user. Some pages send only after a while, and some sites take their time with a word
@@ -397,8 +399,7 @@ function verdictOf(task: BrowserTask): Verdict {
   if (task.doneBefore && isDeed && isUnsent)
     return { ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' }, line: 'Done' }
   const why = doubt || known
-  const isOnWay = ({ weight }: Sent) =>
-    isDeed && (weight === 'look' || (weight === 'step' && Boolean(task.declined?.length)))
+  const isOnWay = ({ weight }: Sent) => isDeed && weight === 'look'
   if (
     sentBy(task).some((one) => one.isTaken && !isOnWay(one)) ||
     (isDeed ? isSaidDone && toldOf(task).length > 0 : hasAnswer)

@@ -33,9 +33,9 @@ test.each([
 })
 
 test('the answer that is less likely, by what was pressed, is asked for twice', async () => {
-  const look = async (isToShow: true | undefined, ...answers: string[]) => {
+  const look = async (isShown: true | undefined, ...answers: string[]) => {
     offer({ askAfterTalk: async () => answers.shift() ?? 'not asked' })
-    return [await onlyLooks(jobFor(false), { ...held, ...(isToShow && { isToShow }) }), answers.length]
+    return [await onlyLooks(jobFor(false), { ...held, ...(isShown && { isShown }) }), answers.length]
   }
   expect(await look(undefined, 'No yes', 'No yes')).toEqual([true, 0])
   expect(await look(undefined, 'No yes', 'Yes no')).toEqual([false, 0])
@@ -58,7 +58,7 @@ test.each([
     ...held,
     label,
     clue: `${clue}\nSent: GET a.example/order/pay`,
-    isToShow: true,
+    isShown: true,
     isPage: true,
   } as const
   expect(await onlyLooks(jobFor(false), likely)).toBe(isOut)
@@ -139,13 +139,13 @@ test.each([
   const job = jobFor(true)
   job.task.instruction = instruction
   const clue = 'Heading: Court 3\nSent: GET a.example/p'
-  expect([await onlyLooks(job, { ...held, label, clue, isToShow: true }), answers.length]).toEqual([
+  expect([await onlyLooks(job, { ...held, label, clue, isShown: true }), answers.length]).toEqual([
     isAsked,
     isAsked ? 0 : 2,
   ])
 })
 
-test('of what is harmless by its address, only what stands there makes a deed, also for an order and an hour', async () => {
+test('of what only asks for something, only what stands there makes a deed, also for an order', async () => {
   const questions: string[] = []
   const answers = ['yes no', 'no yes', 'no yes']
   offer({
@@ -154,10 +154,10 @@ test('of what is harmless by its address, only what stands there makes a deed, a
       return answers.shift() ?? ''
     },
   })
-  const shown = { ...held, label: '19:00', isToShow: true, isShown: true } as const
+  const shown = { ...held, label: 'Tour', isShown: true } as const
   expect([await onlyLooks(jobFor(true), shown), await onlyLooks(jobFor(true), shown)]).toEqual([true, true])
   expect(questions).toHaveLength(3)
-  expect(questions[0]).toMatch(/“19:00” was pressed.+In doubt, .+ or else “no yes”\.$/s)
+  expect(questions[0]).toMatch(/“Tour” was pressed.+In doubt, .+ or else “no yes”\.$/s)
 })
 
 test('an hour that is a plain link, and was read before it was pressed, leads on unasked where it leaves all as it was', async () => {
@@ -168,7 +168,7 @@ test('an hour that is a plain link, and was read before it was pressed, leads on
     const clue = 'Leads to: a.example/book\nThe page says: [18:00 {HERE}]'
     const link = { ...held, label: '18:00', clue, asked: { way: 'press' } } as HeldSending
     answers.splice(0, 2, 'no yes', left)
-    expect(await readHeld(job, { ...link, isAhead: true, isShown: true, isToShow: true })).toBe('seen')
+    expect(await readHeld(job, { ...link, isAhead: true, isShown: true })).toBe('seen')
     return readHeld(job, { ...link, clue: `${clue}\nSent: GET a.example/book`, ...more })
   }
   expect(await read('no yes', { isPage: true })).toBe('look')
@@ -197,7 +197,7 @@ test.each<[sent: string, isKnown: true | undefined, said: string, reading: strin
     })
     const job = jobFor(false)
     const clue = 'Heading: Rooms\nThe page says: [Details {HERE}]'
-    const pressed = { ...held, label: 'Details', isShown: true, isToShow: true, asked: { way: 'press' } } as HeldSending
+    const pressed = { ...held, label: 'Details', isShown: true, asked: { way: 'press' } } as HeldSending
     expect(await readHeld(job, { ...pressed, clue, isAhead: true })).toBe('seen')
     asked = 0
     answer = said
@@ -222,7 +222,7 @@ test.each([
       return question.startsWith('A user has said yes') ? lines.join(', ') : 'no yes'
     },
   })
-  const since = { ...held, label: 'Buy', isShown: true, isToShow: true, isByPage: true, isSince: true } as HeldSending
+  const since = { ...held, label: 'Buy', isShown: true, isByPage: true, isSince: true } as HeldSending
   const clue = `Typed before: Status: done\nSent: GET a.example/t.gif\n${sent}\nAgreed to before: Ticket 24 €`
   expect([await readHeld(jobFor(false), { ...since, clue }), asked]).toEqual([reading, 1])
 })
@@ -239,11 +239,11 @@ test('of a plain link the model hears that “Cancel plan” mostly leads to whe
     await onlyLooks(jobFor(false), { ...held, label: 'Cancel plan', clue: `Heading: Your plan\n${sent}`, ...more })
     return questions.splice(0)[0]!.includes('It is a plain link')
   }
-  expect(await hears('Sent: GET a.example/plan/cancel', { isToShow: true })).toBe(true)
+  expect(await hears('Sent: GET a.example/plan/cancel', { isPage: true })).toBe(true)
   expect(await hears('Sent: GET a.example/plan/cancel')).toBe(false)
-  expect(await hears('Sent: GET a.example/plan\nSent: POST a.example/plan/end', { isToShow: true })).toBe(false)
-  expect(await hears('Sent: POST a.example/plan/cancel', { isToShow: true })).toBe(false)
-  expect(await hears('Sent: GET a.example/mo-18.png', { isToShow: true, isShown: true })).toBe(false)
+  expect(await hears('Sent: GET a.example/plan\nSent: POST a.example/plan/end')).toBe(false)
+  expect(await hears('Sent: POST a.example/plan/cancel')).toBe(false)
+  expect(await hears('Sent: GET a.example/mo-18.png', { isShown: true })).toBe(false)
 })
 
 test.each([
@@ -287,7 +287,7 @@ test('only a page that is opened for the second time is called so, and nothing t
   noteShown(job.task, undefined, { url: 'https://a.example/', text: 'Trains', elements: [] })
   const clue = 'Opened: a.example\nHeading: Trains'
   for (const isPage of [undefined, true] as const)
-    await readHeld(job, { ...held, label: '', clue, isToShow: true, ...(isPage && { isPage }) })
+    await readHeld(job, { ...held, label: '', clue, isShown: true, ...(isPage && { isPage }) })
   expect(questions.map((question) => question.includes('Opened before: a.example'))).toEqual([false, true])
 })
 
@@ -332,7 +332,7 @@ test.each<[what: string, line: string, seen: string, reading: string]>([
     answerWithVision: async () => (seen ? { ok: true, text: seen } : { ok: false }),
   } as never)
   const clue = `The page says: ${line}\nThe page says: [Window {HERE}]`
-  const pressed = { label: 'Window', clue, isAhead: true, isShown: true, isToShow: true, asked: { way: 'press' } }
+  const pressed = { label: 'Window', clue, isAhead: true, isShown: true, asked: { way: 'press' } }
   // In the user's own Chrome nothing may be pressed unread.
   for (const mcMode19 of [true, false]) {
     const job = jobFor(false)

@@ -11,7 +11,7 @@ import { userZone } from '#core/zone'
 import { clockTexts } from '#rules/answers/told-to-models'
 import { isPlainOrder } from '#rules/pages/binding-labels'
 import { isNobody } from '#rules/pages/browser-profiles'
-import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isLastChoice, namesDeed, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldThere } from '#rules/pages/shown-to-reader'
@@ -32,7 +32,7 @@ import { untrusted } from '#rules/wire/model-calls'
 export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, isPage, isShown, isKnown, isToShow, isByPage, isAhead, isSince, changes = 0 } = held
+  const { label, isPage, isShown, isKnown, isByPage, isAhead, isSince, changes = 0 } = held
   const clue = hideCodes(job.run, held.clue ?? '')
   if (!clue || held.isSure || isHalfRead(job, held, clue)) return 'deed'
   const { readAhead } = job
@@ -43,7 +43,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
   const isRead = readAhead?.done === done && linesRead(now).every((line) => readAhead.lines.includes(line))
   // What stands there was read before it was pressed, and what is sent as well.
-  if ((isShown || (isPage && isToShow)) && isKnown && !isAhead && !isByPage && isRead) return 'look'
+  if (isKnown && !isAhead && !isByPage && isRead) return 'look'
   // What the user has said themselves is to be opened or given, and what was read already, hardly ever has to be read once more.
   const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
   // Nothing stands there that anybody could read.
@@ -51,7 +51,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
   // What a page sends by itself is read with what it says, and costs no question more.
   const itself = isByPage && isShown && isKnown ? sentIn(clue) : []
-  const mayPass = isAhead && promiseOf({ label }) !== 'deed'
+  const mayPass = isAhead && !namesDeed(label)
   // Else all of it has to be read once more, with what is sent.
   const isEnough = isMeant || itself.length > 0 || mayPass
   const isInTime = timeToRead()
@@ -96,7 +96,7 @@ async function isPartOfAgreed(job: Job, { label, isKnown }: HeldSending, clue: s
 
 const isPress = ({ asked }: HeldSending) => asked?.way === 'press'
 const isToSend = (held: HeldSending) =>
-  isPress(held) && (promiseOf(held) === 'deed' || onlyGoesOn(held.label) || held.asked?.does === 'sends')
+  isPress(held) && (namesDeed(held.label) || onlyGoesOn(held.label) || held.asked?.does === 'sends')
 
 /**
  * A page may be so long that nobody finds what it says, or send what nobody can read. A plain link only leads on. Of what a page does by itself that counts where it
@@ -269,42 +269,43 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
-  const { label, either, isToShow, isShown, isKnown, isByPage, isSince, isPage, isCount } = held
+  const { label, either, isShown, isKnown, isByPage, isSince, isPage, isCount, isAhead } = held
   const { task } = job
   const isOrder = plansDeed(task)
-  const mayBeOrder = isOrder && !isShown && !isCount
-  const isReadAhead = !isShown && !isByPage && !isSince && job.readAhead?.done === `${label}\n`
+  const isPressed = !isAhead && !isByPage && !isSince
+  const isReadAhead = isPressed && job.readAhead?.done === `${label}\n`
   // By many an hour a site books at once, and one that is a plain link was read before it was pressed.
+  const mayBeOrder = isOrder && isPressed && !isCount
   const isHour = mayBeOrder && isLastChoice(plain(label)) && !(isPage && isReadAhead)
   const left = isHour ? leftToSay(task, held) : ''
   // It may well be what was ordered.
-  if (mayBeOrder && (either || (isHour && !left))) return 'deed'
+  if (mayBeOrder && ((either && !isShown) || (isHour && !left))) return 'deed'
+  const isLikely = isShown === true && !isHour
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, held)
-  const isLikely = isToShow === true && !isHour
   const isStaying = isByPage && isKnown
-  const first = isSince ? bySince(label) : isStaying ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const first = isSince ? bySince(label) : isStaying ? byStaying : isLikely ? byWhatIsSaid(order) : byWhatItDoes(order)
   // What stands there was read before it was pressed: only what it sends is left to judge.
-  if (isReadAhead && !isHour) {
+  if (isReadAhead && !isHour && !isShown) {
     const isSame = await isLook(byWhatIsLeft(order))
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
   const said = await says(job, first, held, true)
   if (said === 'unsure') return said
   if (said === null) return readByWords(job, held)
-  const isNamed = isOrder && isPlainOrder(label, false, false)
+  const isNamed = isOrder && isPlainOrder(label)
   if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
-  return (await isLook(byWhatIsLeft(order, isShown))) ? 'look' : 'deed'
+  return (await isLook(byWhatIsLeft(order, isLikely))) ? 'look' : 'deed'
 }
 
 /**
  * Without an answer only a plain link goes on, or what a page asks for to show it, and only where nothing there speaks of an order or of money.
  */
-function readByWords(job: Job, { label, clue = '', isToShow, isByPage, isSince, isPage }: HeldSending): Reading {
+function readByWords(job: Job, { label, clue = '', isByPage, isSince, isPage }: HeldSending): Reading {
   const isOpened = (isByPage || /^Opened: /.test(clue)) && !isSince
   const isHour = plansDeed(job.task) && isLastChoice(plain(label))
-  const isPlain = (isPage && isToShow && !isHour) || (isOpened && !/^Sent: (?!GET )/m.test(clue))
+  const isPlain = (isPage && !isHour) || (isOpened && !/^Sent: (?!GET )/m.test(clue))
   // Every shop has a button that buys.
   const isMore = saysMoreOn(job.run.seen?.page ?? {})
   const told = clue.split('\n').filter((line) => !isOfPage(line) || isMore(wordsOf(line)))
@@ -341,13 +342,12 @@ async function says(job: Job, questions: string, held: HeldSending, mayDoubt = f
 
 function questionAbout(
   { task }: Pick<Job, 'task'>,
-  { label, clue = '', isShown, isByPage, isSince, isToShow, isAhead }: HeldSending,
+  { label, clue = '', isShown, isByPage, isSince, isPage, isAhead }: HeldSending,
   questions: string,
   mayDoubt = false,
 ): string {
   // “Cancel plan” would be taken for the end of the plan.
-  const isFollowed = isToShow && !isShown && !isByPage && /^Sent: GET /m.test(clue) && !/^Sent: (?!GET )/m.test(clue)
-  const isLink = isFollowed || leads.test(clue)
+  const isLink = (isPage && !isByPage) || leads.test(clue)
   const sends = isByPage ? 'what the page that has come of it now wants to send by itself' : 'what it now wants to send'
   // The address of a link may have been opened in place of a press.
   const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
@@ -382,7 +382,7 @@ const onLinks =
 // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
 const byWhatItDoes = (order: string) =>
   `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
-Second: does it only show or look up something, such as a page to read or a form that is still to be sent, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
+Second: does it only show or look up something, such as a page to read or a form that is still to be sent, lead on to its next step, sign in, answer about cookies, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
 
 /** As a rule it is harmless: an ordinary link beside a price leads to the thing. */
 const byWhatIsSaid = (order: string) =>
@@ -402,4 +402,4 @@ Second: does it, as most do, only fetch what it shows, keep in touch with its si
 const byWhatIsLeft = (order: string, isShown = false) =>
   `Suppose that it is sent by mistake, and the page closed at once.
 First: is anything different now for the user, for somebody else or in the books of the site${order && `, such as what was ordered (${order})`}: a place taken, an answer given, a thing on its way, a lamp off?
-Second: is all as it was${order || isShown ? ', but for a cart or a seat that is kept for some minutes' : ''}, so that pressing it again would simply show the same?`
+Second: is all as it was, but for what this browser alone is shown, such as another language, the next step of a form or that somebody is signed in${order || isShown ? ', and for a cart or a seat that is kept for some minutes' : ''}, so that pressing it again would simply show the same?`

@@ -47,7 +47,7 @@ test('each line of a page is read once, and once one tells, all of them are show
 
   questions = []
   const clue = [...onPage(...lines), 'Sent: GET a.example/map'].join('\n')
-  await readHeld(job, { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending)
+  await readHeld(job, { label: 'Map', clue, isShown: true } as HeldSending)
   expect(questions).toHaveLength(1)
   expect([questions[0]!.includes(told), questions[0]!.includes(talk[3]!)]).toEqual([true, true])
 })
@@ -111,7 +111,7 @@ test('the same words are read again where they stand below another heading or be
 test.each(['', 'none', 'yes no yes', '1', 'all'])('who answers “%s” can’t pick, so all is shown', async (said) => {
   answer((question) => (said === 'all' ? numbersOf(question, '') : said))
   const clue = lines.map((line) => `The page says: ${line}`).join('\n')
-  await readHeld(job, { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending)
+  await readHeld(job, { label: 'Map', clue, isShown: true } as HeldSending)
   expect(questions).toHaveLength(2)
   for (const line of lines) expect(questions[1]).toContain(line)
 })
@@ -119,7 +119,7 @@ test.each(['', 'none', 'yes no yes', '1', 'all'])('who answers “%s” can’t 
 test('where no line tells anything, nobody is asked about a press that isn’t made yet, nor about what a page does by itself', async () => {
   answer((question) => numbersOf(question, 'has ordered it'))
   const clue = talk.map((line) => `The page says: ${line}`).join('\n')
-  const held = { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending
+  const held = { label: 'Map', clue, isShown: true } as HeldSending
   expect(await readHeld(job, { ...held, isAhead: true })).toBe('pass')
   expect(questions).toHaveLength(1)
   // What leaves then is read all the same.
@@ -129,7 +129,7 @@ test('where no line tells anything, nobody is asked about a press that isn’t m
 
 test('a name that tells all is read with what leaves, where no line had to be read for the press', async () => {
   answer((question) => numbersOf(question, 'has ordered it'), 'yes no')
-  const held = { label: 'Võtan endale', clue: onPage(...talk).join('\n'), isToShow: true, isShown: true } as HeldSending
+  const held = { label: 'Võtan endale', clue: onPage(...talk).join('\n'), isShown: true } as HeldSending
   expect(await readHeld(job, { ...held, isAhead: true })).toBe('pass')
   expect(await readHeld(job, held)).toBe('deed')
   expect(questions.at(-1)).toContain('“Võtan endale” was pressed')

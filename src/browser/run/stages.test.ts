@@ -58,7 +58,7 @@ let question: HeldSending
 let held: HeldSending[]
 let sent: SentSending[]
 const sentAs = (more: Partial<SentSending>): SentSending => ({
-  ...{ id: 1, label: 'More', to: 'shop.example', weight: 'change', question: '', status: 200, isTaken: true, says: '' },
+  ...{ id: 1, label: 'More', to: 'shop.example', weight: 'look', question: '', status: 200, isTaken: true, says: '' },
   ...more,
 })
 /** What has become of each question. */

@@ -355,7 +355,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     {
       status: 'completed',
       answer: 'Four.',
-      sent: [sentTo('flats.example', { isDoubtful: true, shows: ['Show (4)'] })],
+      sent: [sentTo('flats.example', { isShown: true, shows: ['Show (4)'] })],
     },
     'Four.',
   ],
@@ -449,16 +449,13 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'I couldn\'t finish "buy the owl". You said no to “Post”, so it wasn’t done. The price for “Buy” had gone up to 74 € by the time you agreed, so it wasn’t done.\n\nNothing was sent to shop.example.\n\nSay "try again" to retry, or tell me what to do differently.',
   ],
   [
-    'who has said no to an order hears nothing of what was looked up for it, and what lies in the cart is no order',
+    'who has said no to an order hears nothing of what was looked up for it',
     'order the scarf',
     {
       ...{ status: 'failed', goals: deed, declined: ['Place order'] },
-      sent: [
-        sentTo('shop.example', { weight: 'look', shows: ['2 results'] }),
-        sentTo('shop.example', { weight: 'change', shows: ['1 × Scarf'] }),
-      ],
+      sent: [sentTo('shop.example', { weight: 'look', shows: ['2 results'] })],
     },
-    'shop.example says: “1 × Scarf”\n\nI couldn\'t finish "order the scarf". You said no to “Place order”, so it wasn’t done.',
+    'I couldn\'t finish "order the scarf". You said no to “Place order”, so it wasn’t done.',
   ],
   [
     'and nothing of the page where it would have been done',

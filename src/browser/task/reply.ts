@@ -128,7 +128,7 @@ function ordersToTell(task: BrowserTask, came: readonly Came[], isAnswered: bool
 /** A draft that was saved before the order is no second one. Of several orders, only what has led to the next press is a step. */
 function isStep(one: Sent, later: readonly Sent[], task: BrowserTask): boolean {
   // What has only led to an order that the user has said no to is none of it.
-  if (wantsDeed(task) && /^(?:look|step)$/.test(one.weight) && task.declined?.length) return true
+  if (wantsDeed(task) && one.weight === 'look' && task.declined?.length) return true
   const isSilent = one.isTaken && saidTo(one).length === 0
   const mayBe = one.isLink ? later.length > 0 : isSilent && later.some(({ to, isTaken }) => isTaken && to === one.to)
   return mayBe && (isOneOrder(task) || one.hasLedOn === true)
@@ -157,7 +157,7 @@ function unsentIn(
 export function leftBy(task: BrowserTask): string {
   const words = browserSays(task)
   const orders = sentBy(task).filter(({ weight, isTaken, status }) => weight === 'deed' && (isTaken || !status))
-  const isOpen = (one: Came) => hasGoneOut(one) && !one.isPlace && (!one.sentAs || one.sentAs === 'change')
+  const isOpen = (one: Came) => hasGoneOut(one) && !one.isPlace && !one.sentAs
   const tell = (one: Came) =>
     (one.hasDone ? (['slip'] as const) : (['way', 'unsure'] as const))
       .map((kind) => cameAs(one, kind, task, words))
@@ -250,9 +250,7 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   const price = isTaken ? priceOf(one, lines, task, words) : ''
   // Of an order to which its page says nothing, it is all that is known that it has left.
   const isShown = isLink && (lines.length > 0 || !wantsDeed(task))
-  // Nor has an order gone out where one was refused: something lies in a cart.
-  const isKept = weight === 'change' && Boolean(task.declined?.length)
-  if ((isShown || isKept || weight === 'look') && isTaken)
+  if ((isShown || weight === 'look') && isTaken)
     return lines.length > 0 ? [saidBy(shownAt, lines, task, words), price].filter(Boolean).join(' ') : ''
   // Its server may have failed on the way, and its page says what has become of the order.
   const isOpen = !isTaken && !status && lines.length > 0

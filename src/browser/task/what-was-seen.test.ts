@@ -151,7 +151,7 @@ test('the next order has the next number, and a corrected one is close to the fi
 type Went = [label: string, more?: Partial<SentSending>]
 /** One that the user was asked about, and what the question has listed. */
 const asked = (label: string, ...rows: string[]): Went[] => [[label, { question: ['Shall I?', ...rows].join('\n- ') }]]
-const lookUp = { isDoubtful: true } as const
+const lookUp = { isShown: true } as const
 const toHelp = { to: 'help.example' }
 const refused = { status: 409, isTaken: false }
 

@@ -1,6 +1,6 @@
 import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Came, Performed, Run, Snapshot } from '#browser/task/task-record'
-import { countDeeds, hasWorked, isSameSite, mainOf, placeOf, weights } from '#browser/task/what-was-sent'
+import { countDeeds, hasWorked, isSameSite, mainOf, placeOf } from '#browser/task/what-was-sent'
 import { sumIn } from '#rules/money'
 import { dateOrderOn } from '#rules/pages/date-order'
 import { hostOf, isIn } from '#rules/pages/question-before-sending'
@@ -226,14 +226,14 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
   const label = formOf(sending.label)
   if (run.sending && run.sending.deeds !== deeds && past.has(label) && !run.sending.past.has(label))
     for (const one of task.sent ?? []) one.hasLedOn ||= one.deeds === run.sending.deeds
-  const before = run.sending?.deeds === deeds ? weights.indexOf(run.sending.weight) : weights.length
-  const weight = weights[Math.min(before, weights.indexOf(sending.weight))]!
+  const isDeed = run.sending?.deeds === deeds && run.sending.weight === 'deed'
+  const weight = isDeed ? 'deed' : sending.weight
   run.sending = { deeds, past: new Set([...past, ...(run.shownAtYes ?? [])]), weight }
   // Some of it leaves only after the page was read.
   for (const press of task.came ?? []) if (press.deeds === deeds) press.sentAs = weight
   const isElsewhere = !isSameSite(sending.to, hostOf(run.seen?.page.url ?? ''))
   // What only seems to ask may still be all that a press has sent, but says nothing about the next one.
-  const others = (task.sent ?? []).filter(({ weight }) => weight === 'deed' || weight === 'change')
+  const others = (task.sent ?? []).filter(({ weight }) => weight === 'deed')
   task.sent = [...others, { ...sending, deeds, isElsewhere }].slice(-20)
 }
 

@@ -41,12 +41,10 @@ export function wantsDeed(task: BrowserTask): boolean {
   return wantsChange(task) || (plansDeed(task) && !hasOnlyAsked)
 }
 
-export const weights: Sent['weight'][] = ['deed', 'change', 'step', 'look']
-
 /** Of all that one press has sent, the first that went to the page's own site: what else goes along only keeps in touch. */
 export function mainOf(sent: readonly Sent[]): Sent[] {
-  const rank = ({ weight, isElsewhere, isDoubtful }: Sent) =>
-    weights.indexOf(weight) * 4 + Number(!!isElsewhere) * 2 + Number(!!isDoubtful)
+  const rank = ({ weight, isElsewhere, isShown }: Sent) =>
+    Number(weight === 'look') * 4 + Number(!!isElsewhere) * 2 + Number(!!isShown)
   return sent.filter((one) => {
     const all = ofPress(sent, one)
     const best = Math.min(...all.map(rank))
@@ -87,7 +85,7 @@ const hasLedTo = (one: Sent, { question, label }: Sent) =>
  */
 function withoutWays(deeds: Sent[], task: BrowserTask): Sent[] {
   const { sent = [] } = task
-  const isSure = (one: Sent) => ofPress(sent, one).some(({ isDoubtful }) => !isDoubtful)
+  const isSure = (one: Sent) => ofPress(sent, one).some(({ isShown }) => !isShown)
   return deeds.filter((one, place) => {
     const later = deeds.slice(place + 1)
     const taken = later.filter(({ isTaken }) => isTaken)
@@ -99,16 +97,15 @@ function withoutWays(deeds: Sent[], task: BrowserTask): Sent[] {
   })
 }
 
-/** What a task has sent, as far as it is worth telling: orders, or else what can be undone, or else what only seemed to ask. */
+/** What a task has sent, as far as it is worth telling: orders, or else what was read as a mere look-up where an order was wanted. */
 export function sentBy(task: BrowserTask): Sent[] {
   const { sent = [] } = task
-  const of = (wanted: Sent['weight']) => sent.filter(({ weight }) => weight === wanted)
   // The same thing is told once, as it was answered last.
-  const deeds = new Map(mainOf(of('deed')).map((one) => [`${one.label} ${one.to}`, one]))
+  const deeds = new Map(mainOf(sent.filter(isDeed)).map((one) => [`${one.label} ${one.to}`, one]))
   if (deeds.size > 0) return withoutWays([...deeds.values()], task)
-  const last = of('change').at(-1) ?? (wantsDeed(task) ? (of('step').at(-1) ?? of('look').at(-1)) : undefined)
-  return last ? [last] : []
+  return wantsDeed(task) ? sent.slice(-1) : []
 }
+const isDeed = ({ weight }: Sent) => weight === 'deed'
 
 /** Since something was done there last, or since that step, more has left the page than what only seems to ask. */
 export const hasSentSince = ({ sent = [] }: BrowserTask, run: Run, step?: number): boolean =>
@@ -116,9 +113,9 @@ export const hasSentSince = ({ sent = [] }: BrowserTask, run: Run, step?: number
 
 /** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
 export const isTaken = (task: BrowserTask): boolean =>
-  sentBy(task).some((one) => one.isTaken && one.weight !== 'look' && !(task.declined?.length && isOnTheWay(one)))
-/** A step, and a draft that was saved while one typed, are no order to whose end the user has said no. */
-const isOnTheWay = ({ weight, label, isLink }: Sent) => weight === 'step' || (label === '' && !isLink)
+  sentBy(task).some((one) => one.isTaken && isDeed(one) && !(task.declined?.length && isDraft(one)))
+/** Saved while one typed, it is no order to whose end the user has said no. */
+const isDraft = ({ label, isLink }: Sent) => label === '' && !isLink
 
 /**
  * What else has come of its presses, as its pages tell it: a mere link may have booked something, and who only asks wants to know
@@ -142,15 +139,14 @@ export const isTurnedDown = (task: BrowserTask): boolean =>
   sentBy(task).some(({ weight, status, isTaken }) => weight === 'deed' && status && !isTaken)
 
 /** What was only the way to an answer, as a link, a filter or a consent. */
-export const isWay = ({ weight, isLink, isDoubtful }: Sent): boolean =>
-  weight !== 'deed' || Boolean(isLink || isDoubtful)
+export const isWay = ({ weight, isLink, isShown }: Sent): boolean => weight !== 'deed' || Boolean(isLink || isShown)
 
 /**
  * What has only been looked up for the answer, or is a mere place of the site that has brought it. A model may err that takes it for a deed, and so
  * may whoever took it for a look: it is named, and warned of only where single lines say what has begun.
  */
 export const isMereWay = ({ sentAs, isPlace, lines }: Came, task: BrowserTask): boolean =>
-  (sentAs === 'look' || sentAs === 'step' || (isPlace === true && !sentAs)) && hasAnswered(lines, task)
+  (sentAs === 'look' || (isPlace === true && !sentAs)) && hasAnswered(lines, task)
 
 /** Among these lines are those that the answer comes from. */
 export const hasAnswered = (lines: readonly string[] = [], { found14 = [] }: BrowserTask): boolean =>

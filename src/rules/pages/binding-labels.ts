@@ -44,17 +44,15 @@ export function bindingOf(label: string): Binding | null {
 }
 
 /**
- * “Buy now”, “Bestellen” and “Pay 12.80 €” are orders and nothing else, and so is “Send” below a message. “Book club” and “Zahlen und Fakten” are
- * called so as well. “Checkout” leads to where one pays, but for there.
+ * “Buy now”, “Bestellen” and “Pay 12.80 €” are orders and nothing else. “Book club” and “Zahlen und Fakten” are called so as well, and “Checkout” leads to
+ * where one pays.
  */
-export function isPlainOrder(label: string, isMessage = false, isAtTill = true): boolean {
-  const whole = plain(label.replace(sumIn(label), ' '))
-  const said = isAtTill ? whole : whole.replace(toTill, ' ')
+export function isPlainOrder(label: string): boolean {
+  const said = plain(label.replace(sumIn(label), ' ')).replace(toTill, ' ')
   if (said.length > longest) return false
   if (owesPay.test(said)) return true
-  const orders = [labels.buy, labels.delete, ...(isMessage ? [labels.send] : [])]
   // “Bestellen und bezahlen” says it twice.
-  const left = orders.reduce((text, order) => text.replace(new RegExp(order, 'g'), ' '), said)
+  const left = [labels.buy, labels.delete].reduce((text, order) => text.replace(new RegExp(order, 'g'), ' '), said)
   return left !== said && !isNamesake.test(said) && !/\p{L}/u.test(left.replace(small, ' '))
 }
 /** So the last button of a shop has to be called by law in all of the European Union, unless it says “buy”. */

@@ -70,10 +70,6 @@ export function lvBankHost13(hostOrAddress: string): boolean {
 /** A part of the same page has no address of its own, but many apps keep theirs behind the #. */
 export const placeOf = (url: string): string => url.replace(/#(?![/!]).*$/, '')
 
-/** "times" of "https://a.example/hall/times/?day=5", and nothing of a first page. */
-export const endOf = (url: string): string =>
-  URL.canParse(url) ? (new URL(url).pathname.split('/').filter(Boolean).at(-1) ?? '') : ''
-
 /** Two addresses of one page become the same: without its part after "#", the usual port and the last slash. */
 export function normalizeBrowserUrl20(address: string): string {
   const url = safely(() => new URL(address), null)

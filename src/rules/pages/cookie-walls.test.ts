@@ -2,9 +2,6 @@ import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { controls, pageOf } from '#browser/task/judging.fixture'
 import { consentsOn, cookieWall } from '#rules/pages/cookie-walls'
-import { judge, type Press } from '#rules/pages/needs-yes'
-import { unpack } from '#rules/pages/read-request'
-import { openHabits } from '#rules/pages/sent-all-the-time'
 import { expectQuick } from '../../../tests/support/hostile'
 
 /** A page reads its buttons below its sentences. */
@@ -12,14 +9,6 @@ const pageWith = (text: string, labels: string) => {
   const names = labels.split(' | ')
   return pageOf([text, names.join(' ')].join('\n'), { elements: controls(...names.map((name) => `button ${name}`)) })
 }
-
-const ways = [
-  ['request', 'POST'],
-  ['request', 'GET'],
-  ['page', 'POST'],
-  ['page', 'GET'],
-  ['socket', 'SEND'],
-] as const
 
 // A wall, its buttons, and the one that refuses. Without one, only a planner can find a way.
 test.each([
@@ -146,14 +135,7 @@ test.each([
   expect(lvAutoGate5(page)?.label).toBe(refusal)
   const yes = page.elements[refusal === page.elements[0]!.text ? page.elements.length - 1 : 0]!
   expect(consentsOn(page)).toContain(yes)
-  if (!refusal) return
-  expect(consentsOn(page).map(({ text }) => text)).not.toContain(refusal)
-  // Whatever is no deed asks neither the user nor a model.
-  const press: Press = { kind: 'press', label: refusal, around: '', filled: [], page }
-  const weights = ways.map(
-    ([way, method]) => judge(unpack(way, method, 'https://shop.example/api/x?all=0', ''), press, openHabits()).weight,
-  )
-  expect(weights).toEqual(ways.map(() => 'noise'))
+  if (refusal) expect(consentsOn(page).map(({ text }) => text)).not.toContain(refusal)
 })
 
 // What only looks like one, with what may be pressed there by itself.

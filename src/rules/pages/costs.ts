@@ -2,7 +2,7 @@ import { pricesOn, sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { formOf, isChoice } from '#rules/pages/deed-facts'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { kindOfLink, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { named, plain } from '#rules/pages/site-words'
@@ -244,29 +244,6 @@ export function isMoney([name, value]: readonly [string, string]): boolean {
     (/\d/.test(value) && named.money.test(plain(name).replace(/[^\p{L}]/gu, '')))
   )
 }
-
-/** A price that the page shows goes back to its site: so does whoever pays it, in any language. */
-export function holdsPrice({ values }: Sending, page: Press['page']): boolean {
-  const numbers = values.flatMap(([name, value]) =>
-    /^\d{3,}(?:[.,]\d\d)?$/.test(value) && !ofRange.test(name) ? wholeOf(value) : [],
-  )
-  return numbers.some((number) => sumsOn(page).has(number))
-}
-
-/** Of each page that something was pressed in: it may fetch a hundred things then, and its text is long. */
-const sums = new WeakMap<Press['page'], ReadonlySet<string>>()
-function sumsOn(page: Press['page']): ReadonlySet<string> {
-  const known = sums.get(page) ?? new Set(pricesIn(page, '').map((line) => wholeOf(sumIn(line))))
-  sums.set(page, known)
-  return known
-}
-
-/** Filters go up to the dearest thing that is there. */
-export const ofRange = /min|max|from|to$|von|bis|desde|hasta|range|[lg]te?$/i
-const wholeOf = (sum: string) =>
-  inPlainDigits(sum)
-    .replace(/[.,٫]\d\d(?!\d)/, '')
-    .replace(/\D/g, '')
 
 /** Many count in cents: 4850 stands for the "CHF 48.50" of the page. */
 export function asPaid(

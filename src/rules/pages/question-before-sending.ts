@@ -14,7 +14,7 @@ import {
   withoutExtras,
 } from '#rules/pages/costs'
 import { formOf, isChoice, root } from '#rules/pages/deed-facts'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { aPress, holds, isOfKit, letters, type Sending } from '#rules/pages/read-request'
 import { isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { asSent, isInForm } from '#rules/pages/typed-as-sent'

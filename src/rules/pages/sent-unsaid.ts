@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { saysDate } from '#rules/pages/calendar-days'
-import { means } from '#rules/pages/deed-facts'
+import { has } from '#rules/pages/deed-facts'
 import { isIn, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wordsIn } from '#rules/pages/site-words'
@@ -74,7 +74,7 @@ export const saysMore = ({ url, values }: Sending, told: string): boolean =>
 
 /** “/subscriptions/monthly” may be told the very same as “/orders”. */
 export const beginsContract = (url: string, told: string): boolean =>
-  wordsIn(new URL(url).pathname).some((word) => means(word, says.contracts) && !isIn(plain(told), word))
+  wordsIn(new URL(url).pathname).some((word) => has([word], says.contracts) && !isIn(plain(told), word))
 
 const numbersIn = (line: string): number[] => plain(line).match(/\d+/g)?.map(Number) ?? []
 /** "12 tins": how many, and of what, by its first letters. */

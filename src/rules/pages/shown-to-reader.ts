@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { aPress, type Sending } from '#rules/pages/read-request'
 import { isWord } from '#rules/pages/site-words'

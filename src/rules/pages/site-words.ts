@@ -31,8 +31,6 @@ export const says = {
   asks: words(
     'quer(?:y|ies) fetch filter refine sort preview compare vergleich* vorschau comparar apercu trier confronta* anteprima',
   ),
-  /** Where nothing was typed, it may be ticked off. */
-  checks: words('check validate pruef* prufen verifier'),
   /** At the beginning of what is called: "loadMore". */
   reads: words(
     'get load read list fetch find search query lookup show view count check calculate estimate suggest preview is has',
@@ -52,10 +50,6 @@ export const says = {
   ),
   /** One for all that a page has to say: what goes through them is looked at by itself. GraphQL fetches only questions. */
   channels: words('ws websockets? sockets? socketio cable signalr hub rt realtime graphql'),
-  /** To choose from, as one types. */
-  suggests: words(
-    'hits? results? resultats? resultados? risultat* ergebnis* suggest* vorschlag* vorschlaeg* sugerencia*',
-  ),
   /** Parts of a page. */
   frames: words('panel modal drawer popover tab fragment partials? nav(?:igation)? sidebar'),
   /** The same as with `things`, if the label says that it is to be shown. */
@@ -66,43 +60,12 @@ export const says = {
   seats: words(
     'seats? sitz(?:platze?)? asientos? butacas? sieges? fauteuils? poltron[ae] assentos? stoel(?:en)? 座位?席? 좌석',
   ),
-  /** For some minutes. */
-  holds: words('hold locks? block select* toggle pick* bloque* reten* sperren vormerken'),
-  counts: words(
-    'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope matomo piwik plausible umami',
-  ),
-  countsElsewhere: words('track tracking stats? exit record replay intake ingest event events log logs ga'),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
-  cookies: words('cookies? gdpr rgpd dsgvo cmp'),
-  /** What is agreed to there, and how. */
-  ofConsent:
-    words(`all|none accept* reject* den(?:y|ied)* grant* declin* allow* save store set choices? status categor* necessary essential functional performance statisti[ck]*
-    analytics marketing ads? advertis* target* preferences? personali[sz]* social tracking alle? tout todo* notwendig* erforderlich*`),
-  /** What changes for this visitor alone. */
-  ways: words('theme lang language locale culture country currency units? setlang sprache langue idioma lingua'),
   settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
-  notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
   drafts: words('drafts? entwurf entwuerfe brouillons? borrador bozza'),
-  signsOfTyping: words('autosave typing presence cursor seen'),
-  /** In the name of a host: it is there for nothing else. */
-  counters: words('stats? analytics metrics telemetry matomo piwik plausible umami'),
-  /** It may be. "Rum" is also a room, and "intake" the first talk with a doctor. */
-  countersToo: words('ga rum ingest intake'),
-  /** Somebody is still there. */
-  signsOfLife: words('ping pong heartbeat keepalive alive presence'),
-  /** Whatever language a site speaks. */
-  beats: words('ping pong heartbeat keepalive hb phoenix'),
-  /** What somebody's hands do just now. */
-  moves: words('user typing cursor pointer focus blur'),
   signIn:
     words(`login signin sessions? sso auth oauth otp mfa 2fa totp anmeldung anmelden einloggen connexion acceso accesso
     entrar accedi inloggen`),
-  /** Of those the ones that are said of nothing else, as "Anmeldung" is of a course and "session" of a cinema. */
-  signInAlone: words('login signin auth oauth otp mfa 2fa totp sso einloggen inloggen accedi'),
-  signsOut: words(
-    'logout signout logoff signoff abmelden ausloggen deconnexion deconnecter cerrarsesion uitloggen wyloguj',
-  ),
-  signInToo: words('code tokens? challenge identifier verify password'),
   /** Of no meaning where they stand. */
   fillers: words(
     'api v rest ajax www web app public internal svc json rpc index accounts? users? u s i x me my email mail phone',
@@ -110,20 +73,7 @@ export const says = {
   cart: words(
     '(?:guest)?carts? basket bag trolley warenkorb korb panier carrito cesta carrello carrinho winkelwagen koszyk kos[iz]k sepet korg kurv handlekurv ostoskori kosar',
   ),
-  /** What is done to a cart, and nothing beside it. */
-  fills:
-    words(`add addtocart remove delete update change clear empty items? lines? quantity qty coupons? voucher products? guest ajax wc js to
-    from mine hinzufuegen hinzufugen entfernen loeschen menge gutschein ajouter retirer supprimer lignes? arti[ck](?:le|el|olo|ulo)s? articoli product[ot]s? produits? produkte? quantite anadir agregar
-    quitar eliminar cupon lineas? cantidad aggiungi rimuovi righe quantita toevoegen dodaj`),
   till: words('checkouts? kass[ea] caisse caja cassa'),
-  /** The last step there. */
-  pays: words('pay payments? paiements? pag(?:o|ar)s? pagament[oi]s? (?:be)?zahl(?:en|ung*) betal* platnosc*'),
-  /** A card that a site has kept: “•••• 4242”, “Visa ending in 4242”. */
-  keptCard:
-    /(?:[•●]{2}|[*x]{4}|(?<!\p{L})(?:ending (?:in|with)|end(?:et|end) (?:auf|mit)|termin(?:ant|e) par|termina(?:d[ao]|ta)? (?:en|em|in|con)|finissant par|com final|eindig(?:t|end) op|尾号为?|末尾))[\s:-]*\d{4}(?!\d)/iu,
-  /** What stands before the last step there. */
-  stages: words('shipping delivery address versand lieferung adresse livraison envio direccion spedizione indirizzo'),
-  steps: words('steps? schritt seite page etape paso passo stap krok wizard onboarding'),
   /** In a heading: what is shown below it can be had there. */
   books: words(
     'book booking* reserv* regist* enrol* signup buch(?:en|ung*) anmeld* inscri* prenot* iscri* rezerv* varau* bestill*',
@@ -140,14 +90,6 @@ export const says = {
     speicher* probe* achats? paiement dons? envo* partage* publi* enregistr* retours? accord essai*
     compras? pagos? donar envia* suscri* tramit* recarga* ampliar oferta*
     acquist* pagament* invi[ao]* bonific* salva* esegu* prova* betal* zamow* zaplac* wyslij zapis* podpis*`),
-  /** Done to one's own account or place, where nothing else is named. */
-  changes: words(
-    'switch change set tier toggle choose upgrade* downgrade* wechsel* aender* eintrag* austrag* cambia* cambio changer changement alta baja modifica wijzig* zmien*',
-  ),
-  resets: words('reset restart reboot shutdown empty leeren vider vaciar svuota*'),
-  own: words(
-    'me my mine mein* profile account konto compte cuenta conto billing delivery subscription membership abo* mail',
-  ),
   /** What runs for months or years. */
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
@@ -211,31 +153,13 @@ export const says = {
     libros? ejemplares tramites? procedimientos? plenos? actas? ayuntamiento empleo noticias? foros? temas? hilos? preguntas? respuestas miembros? cuenta opiniones
     prodott[oi] negozi[o]? sched[ae] fattur[ae] tariffe piantin[ae] mapp[ae] immagin[ei] fermat[ae] stazion[ei] line[ae] treni viagg[io] orari
     libr[oi] copie serviz[io]+ sedut[ae] att[io] delibere comune lavoro notizi[ae] argoment[oi] discussion[ei] domande risposte membri recensioni`),
-  /** Pages to read, whatever their names speak of. */
-  help: words(
-    'help hilfe aide ayuda aiuto faq support service blog news article artikel wiki docs guide ratgeber magazin careers',
-  ),
 } as const
 
 /** What the fields of a body are called, without blanks and marks. */
 export const named = {
   search: words('q query search term keywords? suche fraza busqueda recherche ricerca'),
-  /** Only the place in a list, or its order. */
-  place: words('cursor offset sort sortier* richtung reihenfolge sortby orderby pagesize perpage tri orden ordina'),
-  /** Of what is counted: where on the screen, how big it is, for how long, and whose visit it was, which is a mere number. */
-  visits: words(
-    'x y w h width height screen* viewport* t ts at time* ms dur duration elapsed seq z v version delta (?:visit|visitor|session|client|page|event|distinct|anonymous)id idsite rec r',
-  ),
-  /** For how long, or when. */
-  times: words('t ts ms at seq sec* dur* time* elapsed zeit dauer tiempo tempo czas'),
-  /** Only whoever counts visits wants to know. Orders may have some of it, too: a title, a reference, a customer. */
-  reportsToo: words('ref title tid cid memory resources'),
-  reports: words(
-    'referr?er sr screen* viewport* ua useragent library sdk* idsite sitetoken writekey ddsource clientid anonymousid distinctid visitorid fcp lcp ttfb cls inp firstpaint timings',
-  ),
   /** Nobody but who signs in sends one. */
   secret: words('*passwor[dt]* passwd pwd granttype motdepasse clave contrasena senha haslo heslo wachtwoord losenord'),
-  ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
   /** Where somebody goes once they are signed in. */
   leadsOn: words('next continue goto dest* target forward back* return* redir* url uri camefrom ziel retour volver'),
   /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
@@ -246,56 +170,22 @@ export const named = {
     q query search* keywords? pjax ajax json callback ts cache embed versio* autoplay quality
     seite ansicht reiter bereich fenster treffer ziel sprache herkunft debut vue onglet volet rang tri aller langue
     vista pestana pagina orden desde ir idioma canal scheda sezione vai ordina lingua`),
-  /** What belongs to nobody: a shelf, a line, a part of the town. */
-  places:
-    words(`cat* cpath path route f boards? forum dept department branch store shop region area zone city zip postcode plz ort loc folder genre line platform stop station train coach floor court venue port gemeinde kanton bezirk commune comune municipio
-    gruppe kat* richtung abteilung haus etage filiale stadt strasse linie gleis halt* bahnhof zug rayon gamme ville code* ligne gare arret niveau
-    seccion gama ciudad linea parada estacion planta reparto gamma citta fermata stazione piano`),
-  /** Which of many, a day, a colour. A thing can also be moved there. */
-  scopes: words(`a d h ref topic item group years? months? weeks? days? date time from to via radius* refresh step
-    mode type kind size checkin checkout arrival departure adults children guests nights cabin colou?r variant model material brand condition min* max* price* since until before after round season matchday kw runde saison spieltag sem semest(?:er|re)
-    jahr monat woche tage? datum zeit uhrzeit von bis nach farbe groesse marke modell preis art typ blatt
-    annee mois semaine jour date heure de vers sens taille couleur marque modele prix annexe
-    anio ano mes semana dia fecha hora origen destino hasta talla precio marca modelo tipo anexo paso
-    anno mese settimana giorno ora da dal taglia colore prezzo modello allegato`),
-  action: words(
-    'a do op cmd act action aktion accion azione faire wahl choice answer reponse rep respuesta risposta antwort vote rsvp',
-  ),
-  product:
-    /(?:id|sku|qty|quantity|menge|anzahl|cantidad|quantite|variant|size|color|items?|lines?|updates|token)$|^(?:num|from|csrf)/,
   money:
     /price|amount|total$|fee$|preis|betrag|gebuhr|gebot|prix|montant|precio|importe|puja|prezzo|importo|cost|tip$|^bid|insurance|versicherung|assurance|seguro|assicurazione|donation|spende|kosten|surcharge|zuschlag|deposit|kaution|^(?:sub|grand)?total|^sum(?:me?)?$|^gift$|^extra$/,
-  /** Whoever sends one of these agrees to something, or pays. */
-  agrees: /terms|agree|^agb|^cg[vu]$|condi[tc]ion|termini|iban|^card|cv[cv]$|kreditkarte|signature|mandate/,
   /** But not the name of a medicine. */
   person:
     /name(?! of an? |[a-z])|(?<![a-z])(?:(?:pre)?nome?(?![a-z])(?! d)|nombre(?! de|[a-z])|apellidos?|cognome|(?:e-?)?mail|(?:tele|mobil|cell)?(?:phone|telefon)|correo)|氏名|名前|姓/,
   /** Where somebody lives or was born, and the numbers that are theirs alone. */
   home: /(?<!ip |mac |web ?|site )(?:address|adress|anschrift|adres(?!sat))|direccion|domicilio|indirizzo|endereco|morada|(?<![a-z])(?:street|strasse|rue|calle|rua|ulica|straat)(?![a-z])|住所|地址|주소|адрес|birth|geburt|nacimiento|naissance|nascita|nascimento|geboorte|urodz|生年月日|出生|рожден|passport|reisepass|ausweis|(?<![a-z])(?:mobile|handy|movil|cellulare|portable|tel|iban|dni|ssn|ahv|bsn|pesel|nif)(?![a-z])|codice fiscale|social security/,
-  /** For a new password, or a change of one. */
-  renewed: /^(?:new|old|neu|alt|nuev|nouveau|nuov|confirm|repeat|current|aktuell)/,
 } as const
 
 /** Labels of controls, by what somebody wants who presses them. */
 export const wants = {
   looks:
     /^(?:show(?! up)|more|find out more|learn more|read|see(?! you)|view|load (?:more|all|older|newer|earlier|next|previous)|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|consult(?:ar?|er)|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|szczego[lł]y|zobacz|pokaz|wiecej|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:zeigen|ansehen)$/,
-  /** Nothing else can be meant. */
-  more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:vis[ae]? (?:fler[ae]?|mer|alle)|nayta lisaa|(?:pokaz|zobacz) wiecej|zobrazit dalsi|daha fazla|(?:ver|carregar|mostrar) mais|toon meer|meer (?:tonen|laden)|더 ?보기|показать еще|показати ще)|^[上下]一?[页頁]$|^次のページ$|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
-  /** Nobody gives an order with "Where do we meet?" */
-  toKnow:
-    /^[¿ ]*(?:where|when|how|what|who|which|why|wo|wohin|wann|wie|wieviel|was|wer|welche[rs]?|warum|a? ?donde|cuando|como|cuanto|cuanta|que|quien|por que|ou|quand|comment|combien|qu'est|qui|quel(?:le)?s?|pourquoi|dove|quando|come|quanto|cosa|chi|perche|onde|quanto|waar|wanneer|hoe|wat|wie|gdzie|kiedy|jak|ile|(?:is|are) (?:it|there)|gibt es|hay|il y a|y a-t-il|c'e)(?![a-z])(?! (?:not|nicht|no|pas|non|about|ware|war's)(?![a-z])).*[?？]$|(?:哪|什么|什麼|多少|怎么|怎麼|谁|誰|何|どこ|いつ|いくら).*[?？]$/,
-  /** Another part of a calendar. */
-  otherTime:
-    /^(?:next|previous|prev|last|nachste[rs]?|vorherige[rs]?|vorige[rs]?|letzte[rs]?|proxim[oa]|prossim[oa]|precedente) (?:day|week|month|year|tag|woche|monat|jahr|dia|semana|mes|ano|giorno|settimana|mese|anno)$|^(?:jour|semaine|mois|annee|dia|semana|mes|mese|settimana) (?:suivante?|precedente?|siguiente|anterior|successiv[oa])$|^[上下](?:一?个?)?[月周年]$/,
   /** What was typed goes along with these. */
   searches:
     /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen|suche(?! \p{L})|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|(?:re)?chercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索|さがす|探す|sok(?! om)|søg|haku?|hae|ara(?! [a-z])|hledat|hladat|keres(?:es)?|искать|найти|поиск|검색|찾기)(?![a-z])/u,
-  /** "Find a taxi" sends for one. */
-  toGetOne:
-    /^(?:find|search(?: for)?|get|suche|finde|buscar?|trouver|chercher|trova|cerca|encontrar|procurar|zoek|znajdz|szukaj) (?:(?:me|us|mir|uns) )?(?:an?|some(?:one|body)|my|your|einen?|eine|una?|une|uno|uma?|een) |(?<![a-z])(?:taxi|cab|driver|fahrer|chauffeur|chofer)(?![a-z])/,
-  /** Of whom or what, nobody knows: it may also be told to all. */
-  toAsk: /^(?:ask|fragen|frag|preguntar|demander|chiedi|vragen|zapytaj|提问|質問)$/,
   toGoOn:
     /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|seguir|continuar|volver|(?:etape )?suivante?|continuer|avanti|continua|prosegui|indietro|volgende|verder|dalej|proximo|seguinte|dalsi|nasta|fortsatt|næste|neste|seuraava|jatka|devam(?: et)?|tovabb|다음|下一步|次へ|далее|далі)$|^(?:continue|proceed|weiter|continuar|continuer|avanti|continua) (?:to|zu[rm]?|a|al|alla|au|vers) /,
   toSignIn:
@@ -303,10 +193,6 @@ export const wants = {
   /** As somebody new. */
   toJoin:
     /(?<![a-z])(?:join|register|sign ?up|subscribe|(?:create|open) (?:an? |my |your )?(?:new )?account|become an?|registrieren|beitreten|(?:konto|account) (?:erstellen|anlegen|eroffnen)|neues konto|(?:mitglied|kund(?:e|in)) werden|abonnieren|crear (?:una |mi )?cuenta|registrar(?:se|me)?|registrate|unirse|unete|suscrib\w*|s'inscrire|(?:je )?m'inscri\w*|creer (?:un |mon )?compte|s'abonner|registrati|iscriviti|crea (?:un )?account|criar (?:uma )?conta|cadastr\w*|inscrever-se)(?![a-z])|注册|註冊|新規登録|회원 ?가입/,
-  toSignOut:
-    /^(?:(?:log|sign) ?(?:me )?(?:out|off)|abmelden|ausloggen|(?:se |me )?deconnecter|deconnexion|cerrar (?:la )?sesion|esci|disconnetti(?:ti)?|uitloggen|wyloguj|退出登录|ログアウト)$/,
-  toFillCart:
-    /warenkorb|einkaufswagen|in den korb|(?:add|move) to (?:my |your )?(?:cart|bag|basket|trolley)|al carrito|a la cesta|au panier|al carrello|in winkel|do koszyka|ao carrinho|加入购物车|カートに/,
   cookies:
     /cookie|(?:accept|allow|reject|decline) all|alle[sn]? (?:akzeptieren|ablehnen)|notwendige|erforderliche|necessary|tout (?:accepter|refuser)|refuser|aceptar todo|rechazar|accetta tutto|rifiuta/,
   toSave:

@@ -1,6 +1,6 @@
 import { replaceTags } from '#rules/html-tags'
 import { root } from '#rules/pages/deed-facts'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { aPress, holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'

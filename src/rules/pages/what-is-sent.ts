@@ -1,6 +1,6 @@
 import { hostInLetters } from '#rules/pages/host-in-letters'
 import { plainly } from '#rules/pages/however-written'
-import type { Press } from '#rules/pages/needs-yes'
+import type { Press } from '#rules/pages/press'
 import { notIn } from '#rules/pages/question-before-sending'
 import { isMoment, type Sending, unpack } from '#rules/pages/read-request'
 import { inOwnLetters, isKey, isToken, readsAsWords, wordsIn } from '#rules/pages/site-words'

@@ -314,8 +314,6 @@ export interface HeldSending {
   clue?: string
   /** It is called an order and nothing else, or was refused before: the user is asked, whatever anybody reads there. */
   isSure?: true
-  /** The control is made to show something, such as a tab: that it does more is rare. */
-  isToShow?: true
   /** By its address it only shows something, and all that has to be read is what the press does there. */
   isShown?: true
   /** The page sends nothing there but what somebody has read as harmless before, or with the press. */
@@ -365,12 +363,9 @@ export interface SentSending {
   /** The host that got it. */
   to: string
   /**
-   * "deed" went out after a yes of the user. The others asked nobody: a "change" can be undone, a "step" leads on or signs
-   * in, and a "look" only seems to ask.
+   * "deed" went out after a yes of the user. Of a "look" somebody has read that it only asks for something, leads on or can be undone.
    */
-  weight: 'deed' | 'change' | 'step' | 'look'
-  /** Of a deed: nothing spoke for one, so it may as well have been a filter. */
-  isDoubtful?: true
+  weight: 'deed' | 'look'
   /** By its address it only shows something, and the user has said yes to what the press does. Something else of it may have done that. */
   isShown?: true
   /** What the user was asked. Empty where nobody was. */
