@@ -11,15 +11,6 @@ export const has = (words: readonly string[], ...meanings: readonly Meaning[]) =
   words.some((word) => meanings.some((meaning) => meaning.test(word)))
 export const bare = (name: string) => plain(name).replace(/[^\p{L}\p{N}]/gu, '')
 
-/** An address is called so by what stands there: no list has the words of all languages for what may be done. */
-export const isShown = (word: string): boolean => has([word], ...readers) || plural.test(word)
-const readers = [
-  ...[says.pages, says.shown, says.lists, says.things, says.texts, says.frames, says.reads, says.channels],
-  ...[says.searches, says.finds, says.asks, says.outside, says.comings, says.byItself, says.settings, says.fillers],
-]
-/** Nobody calls a deed "accessories". */
-const plural = /\p{L}{3}[^suiy]s$/u
-
 /** Of a plain text, as addresses spell it, whatever they make of an umlaut. */
 export const root = (text: string): string => letters(inLatin(text)).replace(/([aou])e/g, '$1')
 

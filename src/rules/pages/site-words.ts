@@ -25,51 +25,15 @@ export const says = {
   /** Nobody buys at such an address, whatever the button is called. */
   searches: words(`search(?!es$)* autocomplete typeahead such(?:e|en|ergebnis*) auskunft buscar buscador busqueda
     recherche(?:r)? ricerca cerca zoek(?:en)? szukaj wyszuk* calc simul* translate berechn* *rechner calcul* estim* calcol*`),
-  /** Somebody may as well be sent for: "Find a taxi". */
-  finds: words('find lookup'),
-  /** Something is asked for, and what is asked with goes along. */
-  asks: words(
-    'quer(?:y|ies) fetch filter refine sort preview compare vergleich* vorschau comparar apercu trier confronta* anteprima',
-  ),
-  /** At the beginning of what is called: "loadMore". */
-  reads: words(
-    'get load read list fetch find search query lookup show view count check calculate estimate suggest preview is has',
-  ),
-  /** They can only be asked for, unless somebody writes into them. */
-  things: words(
-    `history historique directions routes? availab* variants? variante prices rates timetable verfuegbar* verfugbar* fahrplan dispo dispon*`,
-  ),
-  /** Nobody can change them. */
-  outside: words('forecasts? weather wetter meteo'),
-  /** Of trains, but also of somebody who waits at the door. */
-  comings: words('departures arrivals abfahrten ankuenfte salidas llegadas partenze arrivi'),
-  texts: words('widgets? content cms pages? articles? news info help faqs?'),
-  /** Asked for by the page itself, whatever is pressed. */
-  byItself: words(
-    'config translations? locales? ab experiments? i18n csrf health(?:z|check)? trace geo minicart recommendations? features? flags? bootstrap',
-  ),
-  /** One for all that a page has to say: what goes through them is looked at by itself. GraphQL fetches only questions. */
-  channels: words('ws websockets? sockets? socketio cable signalr hub rt realtime graphql'),
-  /** Parts of a page. */
-  frames: words('panel modal drawer popover tab fragment partials? nav(?:igation)? sidebar'),
-  /** The same as with `things`, if the label says that it is to be shown. */
-  lists:
-    words(`hits? results? resultats? resultados? risultat* ergebnis* list precios prezzi tarifs infos? details? dettagli detalles? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
-    information pricing phone nearby slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* preise quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
   /** Nobody reads one: it is there to be taken. */
   seats: words(
     'seats? sitz(?:platze?)? asientos? butacas? sieges? fauteuils? poltron[ae] assentos? stoel(?:en)? 座位?席? 좌석',
   ),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
-  settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
   drafts: words('drafts? entwurf entwuerfe brouillons? borrador bozza'),
   signIn:
     words(`login signin sessions? sso auth oauth otp mfa 2fa totp anmeldung anmelden einloggen connexion acceso accesso
     entrar accedi inloggen`),
-  /** Of no meaning where they stand. */
-  fillers: words(
-    'api v rest ajax www web app public internal svc json rpc index accounts? users? u s i x me my email mail phone',
-  ),
   cart: words(
     '(?:guest)?carts? basket bag trolley warenkorb korb panier carrito cesta carrello carrinho winkelwagen koszyk kos[iz]k sepet korg kurv handlekurv ostoskori kosar',
   ),
@@ -128,31 +92,6 @@ export const says = {
   orders: words(
     'sell verkaufen vender vendre vendi sprzedaj call reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost claim redeem resend renew vote rsvp subscribe terminate deactivate like follow',
   ),
-  /** What is only shown of a thing that could be done. */
-  shown: words(
-    'results? info details? summary stats options? preview reviews? history status policy help form menu preferences photos?',
-  ),
-  /** What sites are made of: an address that ends so is called by what stands there, and not by what it does. */
-  pages:
-    words(`products? items? articles? catalog(?:ue)? categor* collections? accessor* spare* shops? stores? stockists? dept departments? details? info pages? chapters? rooms? cms content index home overview
-    issues? documents? docs? papers? slips? files? downloads? manuals? invoices? media images? img pic(?:ture)?s? thumb* avatars? captcha chart photos? gallery videos? streams? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
-    journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? weather live track(?:ing)? schedule calendar events? programmes? films? recipes?
-    records? titles? editions? holdings books? authors? librar(?:y|ies) patron cite availability seatmap hours locations?
-    meetings? minutes agenda committees? applications? planning councils? licen[cs]es? services? waste forms? jobs? news stor(?:y|ies) people staff contacts?
-    forums? threads? topics? viewtopic viewforum showthread posting boards? questions? answers comments? reviews? posts? members? memberlist profiles? users? accounts? feed tree children
-    artikel produkte? zubehoer ersatzteile katalog kategorie* waren laden haendler filialen? standorte? seite dokumente? rechnung(?:en)? bild(?:er)? fotos? galerie
-    wetter haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrt(?:en)? ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
-    titel buch buecher bibliothek* exemplare leistung(?:en)? amt rathaus sitzung(?:en)? ratsinfo abfall* stellen vorlagen? protokolle? raeume *saal
-    *plan *karte *listen? *zeiten *uebersicht *verzeichnis *verlauf *blatt *formulare? *preise *tarife?
-    ort lage anfahrt treffpunkte? inhalt leitung statistik* termine? resultate? tabellen? mannschaft(?:en)? trainer kader vorstand programme? kurse? trainings? stock bestand allergene fees? groessen webcams? kontakte?
-    transcripts? lyrics flats? apartments? cottages? cast crew teachers? venues? contents standings squad fixtures lineups? lieux? tableau classement equipes? lugar programas? clasificacion equipos? luogo programma moduli classifica squadra
-    thema themen beitr(?:ag|aege) fragen? antworten mitglied(?:er)? profil konto
-    produits? boutique magasins? rayons? fiches? factures? tarifs plans? cartes? meteo arrets? gares? lignes? trajets? voyages? horaires infotrafic perturbations suivi
-    notices? livres? ouvrages? exemplaires demarches? seances? deliberations? textes? mairie dechets emplois? actualites? sujets? discussions? reponses avis membres? compte
-    product[oa]s? catalogo tiendas? fichas? facturas? tarifas planos? mapas? imagen(?:es)? tiempo paradas? estacion(?:es)? lineas? trenes viajes? horarios? salidas incidencias
-    libros? ejemplares tramites? procedimientos? plenos? actas? ayuntamiento empleo noticias? foros? temas? hilos? preguntas? respuestas miembros? cuenta opiniones
-    prodott[oi] negozi[o]? sched[ae] fattur[ae] tariffe piantin[ae] mapp[ae] immagin[ei] fermat[ae] stazion[ei] line[ae] treni viagg[io] orari
-    libr[oi] copie serviz[io]+ sedut[ae] att[io] delibere comune lavoro notizi[ae] argoment[oi] discussion[ei] domande risposte membri recensioni`),
 } as const
 
 /** What the fields of a body are called, without blanks and marks. */

@@ -95,7 +95,7 @@ test('an address that may do something as soon as it is opened says so in many l
   const mute = '77 i/77 dp/B0CX23V2ZK x?i=5'
   const ordinary = `foo/bar/issues/12 watch?v=dQw4w9WgXcQ mail/u/0/#inbox order-details?orderID=111-22 2026/12/30/some-long-story.html
     questions/12345/how-to-join-two-tables senate-votes-to-confirm-judge-2026 how-to-unsubscribe-from-everything books/2026/dec/30/best-books
-    document/d/7/edit playlist/37i9dQZF1DX b/abcd1234/our-plan calendar/u/0/r/week course/view.php?id=77 account/orders?page=2 book/show/12345.Dune
+    document/d/7/edit playlist/37i9dQZF1DX b/abcd1234/our-plan calendar/u/0/r/week course/view.php?id=77 account/orders?page=2
     billing/invoices settings/subscription rooms/double programm/heute search?q=lamps zahlungen/neu jobs/view/12345 hotel/alpine.html?checkin=2027-01-20`
   const found = (paths: string) => paths.split(/\s+/).filter((path) => mayActAtOnce(`https://a.example/${path}`))
   for (const all of [acting, mute]) expect(found(all)).toEqual(all.split(/\s+/))

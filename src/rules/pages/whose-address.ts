@@ -1,5 +1,5 @@
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
-import { bare, has, isShown } from '#rules/pages/deed-facts'
+import { bare, has } from '#rules/pages/deed-facts'
 import { isKnownWith, isSignInAt } from '#rules/pages/site-of'
 import { inOwnLetters, isKey, isToken, named, says, wordsIn } from '#rules/pages/site-words'
 
@@ -61,15 +61,14 @@ export function ordersMore(address: string): boolean {
   return isDeed || [...searchParams.keys()].some(isAgain)
 }
 /**
- * Where a shop hasn't told whoever is paid (`to`) how they come back, that leads to where all is done, to what the shop has named itself, as “orders/41”, or to
- * a mere place of it, as “lamps”. Any other page may be a further order, whatever it is called.
+ * Where a shop hasn't told whoever is paid (`to`) how they come back, that leads to where all is done, or to what the shop has named itself, as “orders/41”. Any
+ * other page may be a further order, whatever it is called.
  */
 export function endsOrder(address: string, to: string): boolean {
   const parts = partsOf(address)
   const words = parts.flatMap(wordsIn)
   const isNamed = parts.some((part) => isToken(part) && partsOf(to).includes(part))
-  const isPlace = !parts.some(isToken) && words.every(isShown)
-  return !ordersMore(address) && (has(words, says.ends) || isNamed || isPlace)
+  return !ordersMore(address) && (has(words, says.ends) || isNamed)
 }
 function partsOf(address: string): string[] {
   const { pathname, searchParams } = new URL(address)
@@ -87,8 +86,7 @@ export function mayActAtOnce(address: string): boolean {
   const isMute = all.some(isToken) && !all.some(saysWhat)
   if (isMute) return true
   const parts = all.map(wordsIn)
-  const acts = (words: string[]) =>
-    words.length < 4 && has(words, says.joins, says.books, says.atOnce, says.again) && !isShown(words.at(-1)!)
+  const acts = (words: string[]) => words.length < 4 && has(words, says.joins, says.books, says.atOnce, says.again)
   return parts.some(acts)
 }
 
