@@ -1,6 +1,7 @@
 import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
 import { lvHost102, placeOf } from '#rules/pages/browser-address'
-import { plain, says, wordsIn } from '#rules/pages/site-words'
+import { plain } from '#rules/pages/site-words'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
 /** Finds in a page what people name in words: "the second result", "Contact", the field to search with. */
@@ -135,8 +136,7 @@ export const onlyTurnsPage = (control: PageElement, { elements }: Pick<Seen, 'el
 export function onlySearches({ form }: PageElement, { elements }: Pick<Seen, 'elements'>): boolean {
   const buttons = elements.filter((one) => form && one.form === form && /^(?:submit|image)$/.test(one.type ?? ''))
   // So a browser calls one that has no name.
-  const isDeed = ({ text }: PageElement) =>
-    plain(text) !== 'submit' && wordsIn(text).some((word) => says.deeds.test(word) || says.atOnce.test(word))
+  const isDeed = ({ text }: PageElement) => plain(text) !== 'submit' && bindingOf(text) !== null
   return buttons.length < 2 && !buttons.some(isDeed)
 }
 

@@ -129,7 +129,7 @@ const formOf = (line: string) =>
 
 /** “Protection” and “Membership” are more than a name. */
 export const maySayMore = (name: string): boolean =>
-  costly.test(plain(name)) || has(wordsIn(name), says.contracts, says.deeds, says.atOnce)
+  costly.test(plain(name)) || has(wordsIn(name), says.contracts, says.atOnce)
 
 const isBehindWord = /(?:[\p{L}\p{N}]|[☑☐○] ?)$/u
 const goesOn = /^[\p{L}\p{N}]/u
@@ -150,7 +150,7 @@ function placeIn(line: string, name: string): number {
 function byLooks(elements: readonly Choice[], label: string): Choice[] {
   const end = elements.findLastIndex(({ text }) => text === label)
   const pairs = elements.slice(0, Math.max(0, end)).filter(({ looks }) => looks)
-  const isDeed = ({ text }: Choice) => has(wordsIn(text), says.deeds, says.atOnce, says.cart, says.signIn, says.consent)
+  const isDeed = ({ text }: Choice) => has(wordsIn(text), says.atOnce, says.orders, says.cart, says.signIn, says.consent)
   return pairs.flatMap((one, place) => {
     const other = pairs[place % 2 ? place - 1 : place + 1]
     if (!one.text || !other?.text || (isDeed(one) && isDeed(other))) return []

@@ -42,18 +42,6 @@ export const says = {
   books: words(
     'book booking* reserv* regist* enrol* signup buch(?:en|ung*) anmeld* inscri* prenot* iscri* rezerv* varau* bestill*',
   ),
-  /** It may change something for good. */
-  deeds:
-    words(`orders? purchases? book bookings? reserv* signup register* donat* apply repl(?:y|ies) messages? comments? report reviews? edit write
-    upload bestell* buchung* buchen spende* bewerb* nachricht* meldung commandes? postuler modifier pedidos? ordin[ei] prenot* modific*
-    rules? receipts? payments? charge create mutation complete finish finali[sz]e place submit* subscriptions? shar*
-    invit* transfers? withdraw* payout sign authori[sz]e* execute posts? send* merge deploy reorder join leave enroll* ratings? bids? rides?
-    alerts? hold set move save mark star assign react block mute upgrade* downgrade* schedule* extend restore import answer unlock lock trash
-    settle redemptions? change start trials? prolong* reclamation sblocc*
-    kauf* bezahl* zahlung* ueberweis* uberweis* absenden einreich* eintrag* veroeffentlich* auftrag auftraege lastschrift wechsel*
-    speicher* probe* achats? paiement dons? envo* partage* publi* enregistr* retours? accord essai*
-    compras? pagos? donar envia* suscri* tramit* recarga* ampliar oferta*
-    acquist* pagament* invi[ao]* bonific* salva* esegu* prova* betal* zamow* zaplac* wyslij zapis* podpis*`),
   /** What runs for months or years. */
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
@@ -90,7 +78,7 @@ export const says = {
     ok bedankt tak tack takk kiitos dziekuj* dekuj* koszon* tesekkur* kvitt* receipt recu ricevuta recibo quittung`),
   /** On a button. "Cancel" closes a window as well. */
   orders: words(
-    'sell verkaufen vender vendre vendi sprzedaj call reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost claim redeem resend renew vote rsvp subscribe terminate deactivate like follow',
+    'share teilen sell verkaufen vender vendre vendi sprzedaj call reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost claim redeem resend renew vote rsvp subscribe terminate deactivate like follow',
   ),
 } as const
 
