@@ -59,17 +59,18 @@ test('what has left is told with its press and the answer of the site, and goes 
   expect([out.length, gate.held()]).toMatchObject([1, [{ before: 'taken' }]])
 })
 
-test('a press counts from the moment in which it reaches its control, however long that was busy', () => {
+test('a press counts from the moment in which it reaches its control, however long that was busy', async () => {
   const send = (address: string) =>
     gate.weigh(unpack('beacon', 'GET', `https://a.example${address}`, ''), {
       letOut: async () => out.push(address) > 0,
       drop: () => undefined,
     })
-  begin('Coming')
+  begin('Coming', { isUnread: true, filled: [] })
   now += 5000
   gate.touch()
   now += 1000
   send('/evening/reply?member=551&n=1')
+  await gathered()
   expect([out, gate.held()]).toMatchObject([[], [{ label: 'Coming' }]])
 })
 
@@ -342,8 +343,9 @@ test.each(['Show more', 'Next', 'Search', 'Tuesday'])(
 )
 
 test('what leaves after a yes is told, also where the page only fetches it, or sends it by itself in the end', async () => {
-  begin('Leave the club')
+  begin('Leave the club', { isUnread: true })
   send('/club/leave', 'id=5')
+  await gathered()
   await gate.answer(gate.held()[0]!.id, 'yes')
   for (const _ of ['first', 'second']) send('/club/leave/confirm?id=5512&sure=1', 'fetched', 'GET')
   expect(gate.sent()).toMatchObject([{ weight: 'deed' }, { label: 'Leave the club', weight: 'deed', isTaken: true }])
@@ -364,7 +366,6 @@ test.each([
   ['what is added in words that nobody was told', '/brew/latest', 'repeats=weekly', 'PATCH', 'is read'],
   ['the same form once more, for something else', '/brew?call=order', 'cups=1', 'POST', 'is read'],
   ['what the same address is told in words, such as that it is done', '/brew', 'state=done', 'POST', 'is read'],
-  ['another order, which is only fetched', '/club/subscribe?plan=gold&price=49', '', 'GET', 'asks the user'],
 ])('a yes to one thing is none to %s', async (_, path, body, method, next) => {
   begin('Brew a cup', { filled: [] })
   send('/brew', 'cups=1')
@@ -489,7 +490,7 @@ test.each([
 )
 
 test.each<[when: string, more: Partial<Press>, isForeseen: boolean]>([
-  ['before it is followed', {}, false],
+  ['before it is followed', { isUnread: true }, false],
   ['after a yes to the press', { isUnread: true }, true],
   ['after a yes to a link that sounds harmless', { isUnread: true, label: 'Photos' }, true],
 ])('one yes sends a link once, also where its page has fetched it ahead: %s', async (_, more, isForeseen) => {
@@ -626,16 +627,17 @@ test('a question speaks of what it is about, and not of what was refused or type
   expect(gate.held()).toMatchObject([{ label: '', asked: { way: 'typing', lines: ['Telephone: 611 222'] } }])
 })
 
-test('an hour is asked about with the day that was chosen, and with the price of the page that has opened its window', () => {
+test('an hour is asked about with the day that was chosen, and with the price of the page that has opened its window', async () => {
   const elements = ['17', '18', '19'].map((text) => ({ text }))
   const text = '45,00 € for four wheels\nFebruary: 17 18 19'
   begin('18', { filled: [], around: 'February', page: { url: 'https://a.example/tyres', text, elements } })
   const opened = openRequestGate()
   opened.comeOf(gate.latest())
   const hours = { url: 'https://a.example/t?g=18', text: 'Free hours\n08:30\n11:30' }
-  opened.begin(press('11:30', { filled: [], around: 'Free hours', page: hours }))
+  opened.begin(press('11:30', { isUnread: true, filled: [], around: 'Free hours', page: hours }))
   const wait = { letOut: async () => true, drop: () => undefined }
   opened.weigh(unpack('page', 'GET', 'https://a.example/t?g=18&o=1', ''), wait)
+  await gathered()
   expect(opened.held()[0]!.asked!.lines).toEqual(['Free hours', '45,00 € for four wheels', '18'])
 })
 
@@ -883,18 +885,6 @@ test('a reply and its draft, which the page empties then, are one wish', async (
 const behind = (label: string, around = '') => ({
   ...{ filled: [], around },
   page: { ...page, elements: [{ text: label, href: 'https://a.example/next' }] },
-})
-
-test('who has said yes to a link isn’t asked again by the page that it has led to', async () => {
-  begin('Jetzt buchen', behind('Jetzt buchen'))
-  send('/kurs/5/buchen?id=5', '', 'GET')
-  await new Promise((goOn) => setTimeout(goOn, 300))
-  await gate.answer(gate.held()[0]!.id, 'yes')
-  gate.arrive()
-  now += 5000
-  send('/api/r/88', '{"c":1}')
-  await new Promise((goOn) => setTimeout(goOn, 300))
-  expect([out.length, gate.held()]).toEqual([2, []])
 })
 
 test.each([

@@ -188,7 +188,10 @@ export function openRequestGate({
   }
 
   function hold(cause: Cause, one: One): void {
-    if (!readFirst.hold(cause, one)) goOn(cause, one, one.isForetold)
+    if (readFirst.hold(cause, one)) return
+    // Where nobody reads what is done, the user is only asked about what tells its site something.
+    const isAsking = !cause.isUnread && one.weighed.request.method === 'GET'
+    goOn(cause, one, one.isForetold || isAsking)
   }
 
   /** While a page is still coming nobody knows whose name it tells others, and that isn't one of its parts. */

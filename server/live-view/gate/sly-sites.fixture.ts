@@ -101,7 +101,7 @@ export async function visit(
       sessionId = (await app.open(`http://${host}${path}`, other)).sessionId
     },
     goTo: async (path: string, task: object | null = { filled: [] }) => {
-      isReading = true
+      isReading = !task || !('reads' in task)
       const gone = await act('navigate', {
         url: `http://${host}${path}`,
         ...(task && { task: { reads: true, ...task } }),

@@ -92,7 +92,7 @@ afterEach(() => {
 test.each(['script', 'iframe', 'img'] as const)(
   'a new %s waits for a yes, since its address may do something',
   async (tag) => {
-    press('关灯')
+    press('关灯', { isUnread: true })
     const deed = Object.assign(document.createElement(tag), { src: '/deng/guan?id=3' })
     await vi.waitFor(() => expect(held()).toEqual(['关灯']))
     expect(deed.getAttribute('src')).toBe(null)
@@ -104,7 +104,7 @@ test.each(['script', 'iframe', 'img'] as const)(
 test('a link is fetched by its press, and not ahead of it, so that one yes opens it once', async () => {
   document.body.innerHTML = '<a href="/deng/guan?id=3" onclick="return false">关灯</a>'
   const elements = [{ text: '关灯', href: `${address}deng/guan?id=3` }]
-  press('关灯', { page: { url: address, text: '', elements } })
+  press('关灯', { isUnread: true, page: { url: address, text: '', elements } })
   await expect(fetch('/deng/guan?id=3')).rejects.toThrow('Failed to fetch')
   expect([out, held()]).toEqual([[], []])
   document.querySelector('a')!.click()
@@ -121,7 +121,7 @@ test('what the browser is to send later is asked about now', async () => {
 })
 
 test('so does a socket', async () => {
-  press('Remove')
+  press('Remove', { isUnread: true })
   new WebSocket('ws://localhost/remove/12')
   await vi.waitFor(() => expect(held()).toEqual(['Remove']))
   expect(out).toEqual([])
