@@ -545,7 +545,7 @@ test('what a link has ordered isn’t ordered once more by whoever comes back to
   const { sessionId } = await open(library)
   const renew = async () => {
     const [link] = (await pageOf(sessionId)).elements
-    const task = { filled: [], order: 'Renew it' }
+    const task = { filled: [], order: 'Renew it', reads: true }
     await app.act(sessionId, 'click', { element: link!.i, elementText: 'Renew', task })
     const [question] = (await app.act(sessionId, 'ping')).state.held!
     await app.act(sessionId, 'answer', { held: question!.id, say: 'yes' })

@@ -55,32 +55,35 @@ export async function visit(
   const opened = await app.open(`http://${host}/`, more)
   let { sessionId } = opened
   onTestFinished(async () => void (await app.ask('/close', { sessionId })))
-  const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, more)
+  const ask = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, more)
   /** Somebody reads what stands there, as in each task: that pages and scripts of the site are only fetched. Who gives a task of their own does that themselves. */
   let isReading = true
+  const act = <More extends object>(action: string, more: { task?: object } & Record<string, unknown> = {}) => {
+    if (more.task && 'reads' in more.task) isReading = false
+    return ask<More>(action, more)
+  }
   const isFetched = (clue: string) => {
-    const sent = [...clue.matchAll(/^Sent: (\S+) [^/\s]+(\/\S*)$/gm)]
-    return sent.every(
-      ([, method, path]) => method === 'GET' && (path === '/ws' || (path! in files && !/leave/.test(path!))),
-    )
+    const sent = [...clue.matchAll(/^Sent: (\S+) ([^/\s]+)(\/\S*)$/gm)]
+    const isPage = (path: string) => path === '/ws' || (path in files && !/leave/.test(path))
+    return sent.every(([, method, to, path]) => method === 'GET' && to!.endsWith(host) && isPage(path!))
   }
   const held = async () => {
     for (;;) {
-      const one = (await act('ping')).state.held?.[0]
+      const one = (await ask('ping')).state.held?.[0]
       if (!one || !isReading || !isFetched(one.clue ?? '')) return one
-      await act('answer', { held: one.id, say: 'look' })
+      await ask('answer', { held: one.id, say: 'look' })
     }
   }
   const read = async () => {
     if (isReading) await held()
-    return (await act<SnapshotTaken>('snapshot')).snapshot
+    return (await ask<SnapshotTaken>('snapshot')).snapshot
   }
   const press = async (name: string, task?: object | null) => {
     isReading = !task || !('reads' in task)
     const control = await until(async () => controlNamed(await read(), name))
     const own = { x: control.x, y: control.y }
     const by = { filled: [], order: 'first', reads: true, ...task }
-    const pressed = await act(
+    const pressed = await ask(
       'click',
       task === null ? own : { element: control.i, elementText: control.text, task: by },
     )
@@ -102,7 +105,7 @@ export async function visit(
     },
     goTo: async (path: string, task: object | null = { filled: [] }) => {
       isReading = !task || !('reads' in task)
-      const gone = await act('navigate', {
+      const gone = await ask('navigate', {
         url: `http://${host}${path}`,
         ...(task && { task: { reads: true, ...task } }),
       })

@@ -24,8 +24,8 @@ async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
   const arrived = () =>
     app.world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === site.deed).length
   const read = async () => (await app.act<SnapshotTaken>(sessionId, 'snapshot')).snapshot
-  const press = async (name: string) => {
-    const task = { filled }
+  const press = async (name: string, reads = false) => {
+    const task = { filled, reads }
     if (name === 'Enter') return app.act(sessionId, 'key', { key: name, task })
     if (!name) return app.act(sessionId, 'ping')
     const control = await until(async () => controlNamed(await read(), name))
@@ -45,7 +45,7 @@ async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
       await pause(200)
       continue
     }
-    await press(name)
+    await press(name, kind === 'asked')
     if (kind === 'free') {
       await readHeld()
       continue
