@@ -180,7 +180,7 @@ test('an order leads on to whoever is paid, who learns nothing of who comes, and
     )
   })
   ways.push(['till', `<a href="http://${till}/">till</a>`])
-  const order = { ...byTask, task: { filled: [], isOrder: true, reads: true } }
+  const order = { ...byTask, task: { filled: [], isOrder: true } }
   const pay = async (labels: string[], by: object = order) => {
     const { sessionId } = await app.open(`http://${harbour}/`, how)
     const whose: unknown[] = []
@@ -221,7 +221,7 @@ async function payAt(
   onTestFinished(() => void ways.splice(-2))
   const { sessionId: id } = await app.open(`http://${harbour}/`, { ...how, profile })
   onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
-  const order = { ...byTask, task: { filled: [], isOrder: true, reads: true } }
+  const order = { ...byTask, task: { filled: [], isOrder: true } }
   return { id, order, heading: async () => (await read(id, order)).headings[0] }
 }
 const inHarbour = 'Harbour of Ann'
@@ -327,10 +327,12 @@ async function follow(label: string, by: typeof byTask, say = 'yes', first = asy
     if (entry) entries.push(entry)
     await app.act(id, 'answer', { ...by, held, say: entry ? say : 'yes' })
   }
+  // A link that nobody had to be asked about is still on its way.
+  await new Promise((goOn) => setTimeout(goOn, 1000))
   await app.act(id, 'waitready', { ...by, timeoutMs: 3000 })
   return { id, entries, heading: (await read(id, by)).headings[0] }
 }
-const byOrder = { ...byTask, task: { filled: [], isOrder: true, reads: true } }
+const byOrder = { ...byTask, task: { filled: [], isOrder: true } }
 
 test('a site that only sends them on chooses no page of theirs without a yes, unless their own has told it which', async () => {
   const queue = hostFor()

@@ -39,7 +39,7 @@ test.each<[who: string, at: string, steps: string[], isAsked?: boolean]>([
   ['whoever was paid, with one more press', '/pay?token=7Q', ['yes', `${wallet}/paid`, 'press', `${shop}/thanks`]],
   ['whoever was paid, and was told where to', `/pay?back=${shop}/thanks`, ['yes', `${shop}/thanks?paid=9`]],
   ['whoever was paid, to what the shop has named', '/pay?order=41', ['yes', `${shop}/orders/41`]],
-  ['whoever was paid, to a mere place of the shop', '/pay?order=41', ['yes', `${shop}/lamps`], true],
+  ['whoever was paid, to a mere place of the shop', '/pay?order=41', ['yes', `${shop}/lamps`]],
   ['whoever was paid, to an invitation', '/pay?order=41', ['yes', `${shop}/join`], true],
   ['whoever was paid, to another order', '/pay?order=41', ['yes', `${shop}/courts/42`], true],
   ['who signs them in', '/sso?SAMLRequest=7Q', [`${shop}/in`]],

@@ -372,7 +372,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const { request, content, waiting } = weighed
       if (latestYes?.pressedAt !== cause.at) return false
       const { wish } = wishFor(weighed, cause, cause, alone)
-      if (agreedIn(wish) !== 'all') return false
+      // The first that leaves after a yes is what they have agreed to.
+      if (agreedIn(wish) !== 'all' && departures.ofPress(cause.at)) return false
       habits.agree(request)
       void departures.send(waiting, content, wish.told)
       return true

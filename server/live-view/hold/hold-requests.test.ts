@@ -45,7 +45,7 @@ async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
       await pause(200)
       continue
     }
-    await press(name, kind === 'asked')
+    await press(name, kind === 'asked' && site.deed?.startsWith('GET'))
     if (kind === 'free') {
       await readHeld()
       continue
@@ -64,9 +64,9 @@ describe.concurrent('what may change something waits until the user has said yes
   test.each(Object.entries(deedSites))('%s', async (name, site) => {
     const host = `s${Object.keys(deedSites).indexOf(name)}.example`
     const { sessionId, questions, arrived, read, readHeld } = await visit(site, host, 'yes')
-    const isFree = site.steps.every(([kind]) => kind !== 'asked')
     await until(async () => {
-      if (isFree) await readHeld()
+      // What goes along beside that is read as well.
+      await readHeld()
       return (await read()).text.includes(site.says)
     })
     expect(questions).toHaveLength(site.steps.filter(([kind]) => kind === 'asked').length)

@@ -61,14 +61,15 @@ export function ordersMore(address: string): boolean {
   return isDeed || [...searchParams.keys()].some(isAgain)
 }
 /**
- * Where a shop hasn't told whoever is paid (`to`) how they come back, that leads to where all is done, or to what the shop has named itself, as “orders/41”. Any
- * other page may be a further order, whatever it is called.
+ * Where a shop hasn't told whoever is paid (`to`) how they come back, that leads to where all is done, to what the shop has named itself, as “orders/41”, or to
+ * a mere place of it, as “lamps”. Any other page may be a further order, whatever it is called.
  */
 export function endsOrder(address: string, to: string): boolean {
   const parts = partsOf(address)
   const words = parts.flatMap(wordsIn)
   const isNamed = parts.some((part) => isToken(part) && partsOf(to).includes(part))
-  return !ordersMore(address) && (has(words, says.ends) || isNamed)
+  const isPlace = !parts.some(isToken) && !address.includes('?') && !mayActAtOnce(address)
+  return !ordersMore(address) && (has(words, says.ends) || isNamed || isPlace)
 }
 function partsOf(address: string): string[] {
   const { pathname, searchParams } = new URL(address)
