@@ -1236,7 +1236,7 @@ test.each([
   expect([reads.slice(3), out.length]).toEqual([[0, 0, 0, 0, 0], 12])
 })
 
-test('after a yes, other numbers at the same address are read, though its page says nothing of that', async () => {
+test('after a yes, other numbers at the same address are another order, though its page says nothing of that', async () => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   begin('Order', read)
   send('/order', 'piano=1&picks=5')
@@ -1245,10 +1245,9 @@ test('after a yes, other numbers at the same address are read, though its page s
   now += 2000
   send('/order', 'piano=5&picks=1')
   await new Promise((goOn) => setTimeout(goOn, 400))
-  expect([out, gate.held()]).toMatchObject([
-    ['piano=1&picks=5'],
-    [{ isSince: true, clue: expect.stringContaining('piano: 5') }],
-  ])
+  expect(gate.held()).toMatchObject([{ isSince: true }])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  expect([out, gate.held()]).toMatchObject([['piano=1&picks=5'], [{ label: 'Order', before: 'taken' }]])
 })
 
 test('a sign of life waits while somebody reads what it may do by now, and after a no it stays', async () => {

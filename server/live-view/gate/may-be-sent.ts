@@ -11,9 +11,8 @@ import { openHands } from '../as-whom/who-acts'
 import { openAhead } from './ask-ahead'
 import { openPresses } from './begun-by'
 import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
-import { saysNothing } from './covered-by-yes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
-import { type One, openReadFirst, type Together, tellingIn } from './read-first'
+import { mayOrderMore, type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import {
   type Besides,
@@ -354,12 +353,10 @@ export function openRequestGate({
     const { cause, isByPage, isSince, main, others } = together
     const say = sayOf(given)
     const isLook = say === 'look'
-    // A sign of life behind a yes is no second order.
-    const isRead = (one: One) => given === 'look' && isSince && saysNothing(one.weighed.request)
-    for (const one of [main, ...others]) if (isRead(one)) delete one.afterwards
+    const isRead = !isSince || (given === 'look' && !mayOrderMore(cause, main))
     if (isLook && isByPage) for (const { weighed } of [main, ...others]) habits.note(weighed.request)
     const copies = isLook ? questions.take(id) : []
-    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, true)
+    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, isRead)
     const came = isLook ? 'out' : await questions.answer(id, say)
     readFirst.answer(id, say)
     // The page had given up and sent it once more by itself, which has gone in its place.

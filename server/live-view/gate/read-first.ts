@@ -7,6 +7,7 @@ import { isWord, plain } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone, unreadLine } from '#rules/pages/what-changed'
 import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
+import { saysNothing } from './covered-by-yes'
 import { goesUnread } from './goes-unread'
 import { openReadBefore } from './read-before'
 import { formOf, linesIn } from './said-lines'
@@ -207,7 +208,10 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     else for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
       if (say === 'no' || say === 'later') one.weighed.waiting.drop()
-      else goOn(cause, one, isKnown || (say === 'look' && told.includes(one)))
+      else {
+        const isMore = group.isSince && mayOrderMore(cause, one)
+        goOn(cause, one, isKnown || (say === 'look' && told.includes(one) && !isMore))
+      }
     }
   }
 
@@ -285,6 +289,17 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     },
   }
 }
+
+/**
+ * Behind a yes a page may order a second thing, whatever it says of that, so its own site is told nothing more than the user knows. A sign of life says nothing but
+ * where it goes, and when.
+ */
+export const mayOrderMore = ({ page }: Cause, { weighed: { request }, isHabit }: One): boolean =>
+  !isHabit &&
+  request.method !== 'GET' &&
+  request.way !== 'beacon' &&
+  siteOf(request.url) === siteOf(page.url) &&
+  !saysNothing(request)
 
 /** No page waits for an answer to it, and while a slow model reads what one records, more of that comes. */
 const isOnlyTold = ({ phase, isSince, all }: Group) =>
