@@ -150,7 +150,8 @@ function placeIn(line: string, name: string): number {
 function byLooks(elements: readonly Choice[], label: string): Choice[] {
   const end = elements.findLastIndex(({ text }) => text === label)
   const pairs = elements.slice(0, Math.max(0, end)).filter(({ looks }) => looks)
-  const isDeed = ({ text }: Choice) => has(wordsIn(text), says.atOnce, says.orders, says.cart, says.signIn, says.consent)
+  const isDeed = ({ text }: Choice) =>
+    has(wordsIn(text), says.atOnce, says.orders, says.cart, says.signIn, says.consent)
   return pairs.flatMap((one, place) => {
     const other = pairs[place % 2 ? place - 1 : place + 1]
     if (!one.text || !other?.text || (isDeed(one) && isDeed(other))) return []
