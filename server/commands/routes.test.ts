@@ -94,7 +94,8 @@ test('whoever knows the id of a chat has none of the files that its commands hav
   const filesOf = async (name: string, sessionId: string, command = '') => {
     await post(name, 'start', { sessionId, chatId: 'c1' })
     await post(name, `${sessionId}/input`, { data: `${command}ls; echo end\n` })
-    const output = async () => (await ask(`/relay/api/sessions/${sessionId}/output?since=0`)).json()
+    const output = async () =>
+      (await ask(`/relay/api/sessions/${sessionId}/output?since=0`, { headers: deviceHeaders(name) })).json()
     await expect.poll(output).toMatchObject({ out: expect.stringContaining('end\n') })
     return (await output()).out
   }
