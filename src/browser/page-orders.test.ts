@@ -143,9 +143,13 @@ const pages = ['1', '2', '3'].map((text) => inForm('button', text, { form: '', y
 test.each<[what: string, does: 'search' | 'next', elements: PageElement[], isFree: boolean]>([
   ['a field with its button', 'search', [field, inForm('button', 'Find')], true],
   ['a field with a button that has no name', 'search', [field, inForm('input', 'Submit', { type: 'submit' })], true],
+  ['a field whose button has a mere sign', 'search', [field, inForm('button', '🔍')], true],
+  ['a field whose button searches in Korean', 'search', [field, inForm('button', '검색')], true],
+  ['a field beside a bin', 'search', [field, inForm('button', '🗑')], false],
   ['a field alone', 'search', [field, inForm('button', 'Renew', { form: '0.2' })], true],
   ['a field in a form with two buttons', 'search', [inForm('button', 'Go'), field, inForm('button', 'Find')], false],
   ['a field whose only button does something else', 'search', [field, inForm('button', 'Renew all')], false],
+  ['a field whose button no list knows', 'search', [field, inForm('button', 'Förnya alla')], false],
   ['a link', 'next', [inForm('button', 'Next'), inForm('a', 'Next page', { href: 'https://a.example/?p=2' })], true],
   [
     'a button beside page numbers',

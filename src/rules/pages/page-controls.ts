@@ -1,5 +1,4 @@
 import { sumIn } from '#rules/money'
-import { bindingOf } from '#rules/pages/binding-labels'
 import { lvHost102, placeOf } from '#rules/pages/browser-address'
 import { plain } from '#rules/pages/site-words'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
@@ -132,13 +131,15 @@ function isBesideNumbers(control: PageElement, elements: readonly PageElement[])
 export const onlyTurnsPage = (control: PageElement, { elements }: Pick<Seen, 'elements'>): boolean =>
   isLink(control) || isBesideNumbers(control, elements)
 
-/** Enter in a field presses a button of its form: which one, and what that does, is plain where there is only one that does nothing else. */
+/** Enter in a field presses a button of its form: which one, and what that does, is plain where there is only one that is called a search and nothing else. */
 export function onlySearches({ form }: PageElement, { elements }: Pick<Seen, 'elements'>): boolean {
   const buttons = elements.filter((one) => form && one.form === form && /^(?:submit|image)$/.test(one.type ?? ''))
-  // So a browser calls one that has no name.
-  const isDeed = ({ text }: PageElement) => plain(text) !== 'submit' && bindingOf(text) !== null
-  return buttons.length < 2 && !buttons.some(isDeed)
+  return buttons.length < 2 && buttons.every(({ text, ariaLabel = '' }) => toSearch.test(plain(text || ariaLabel)))
 }
+
+/** So a browser calls one that has no name: “Submit”. Others have a mere sign, which may be one of a font. */
+const toSearch =
+  /^(?:submit|go|ok|search|find|los|suchen?|finden|ir|buscar?|rechercher?|chercher|trouver|vai|cerca|trova|pesquisar?|procurar|zoek(?:en)?|szukaj|поиск|искать|搜索|搜尋|搜寻|検索|검색)?[\s🔍🔎›»→>\p{Co}]*$/u
 
 const searching = /search|such|busca|cherche|cerca|pesquis|procur|zoek|szuka|поиск|искать|搜|検索|검색/
 
