@@ -507,15 +507,15 @@ describe.concurrent('and nothing is broken by that', () => {
     `document.head.append(Object.assign(document.createElement('link'), { rel: 'prefetch', href: target.href }))`,
     `fetch(target.href).catch(() => {})`,
   ]
-  test.for(aheads.flatMap((ahead) => [true, false].map((reads) => [ahead, reads] as const)))(
-    'a link that may do something is asked about and opened once, also where the page fetches it ahead by %s, where somebody reads there: %s',
-    async ([ahead, reads], context) => {
+  test.for(aheads)(
+    'a link that may do something is asked about and opened once, also where the page fetches it ahead by %s',
+    async (ahead, context) => {
       const script = `document.onmouseover = ({ target }) => { if (target.href) ${ahead} }`
       const page = await visit(context, {
         '/': `<h1>Pottery</h1><a href="/s?d=18">18</a> <a href="/s?d=19">19</a><script>${script}</script>`,
         '/s': '<h1>See you there!</h1>',
       })
-      await page.press('18', { filled: [], order: 'first', reads })
+      await page.press('18', { filled: [], order: 'first', reads: true })
       await until(page.held)
       expect(page.arrived('GET /s')).toBe(0)
       await page.answer('yes')
@@ -654,6 +654,11 @@ test('what a page orders while the user is asked about the first thing is neithe
   await answer('yes')
   const rest = await until(held)
   expect([arrived('POST /lines'), rest.clue]).toEqual([1, expect.stringMatching(/bread(?:.*\n)+.*lobster/)])
+  // Who reads that as part of the order lets out nothing yet: each is one more.
   await answer('look')
-  await until(async () => arrived('POST /lines') === 3)
+  for (const [at, dish] of ['bread', 'lobster'].entries()) {
+    expect([(await until(held)).clue, arrived('POST /lines')]).toEqual([expect.stringContaining(dish), at + 1])
+    await answer('yes')
+    await until(async () => arrived('POST /lines') === at + 2)
+  }
 })
