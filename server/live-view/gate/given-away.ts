@@ -31,7 +31,7 @@ export interface Strangers {
    * that, and where the same is typed once more, the user is asked.
    */
   isNeedless(typed?: string): boolean
-  /** Something of it has gone to that site: the user has said yes, or signs in there. */
+  /** Something of it has gone to that site: the user has said yes. */
   meet(url: string): void
 }
 

@@ -329,7 +329,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const isRefused = refusal !== undefined && !isUnanswered(refusal)
       // Of all words that stand there, these alone decide: the control is called an order and nothing else.
       const isOrder = request.method !== 'GET' && !isPress(request) && !besides.isByPage && isPlainOrder(pressed.label)
-      const isOpen = !isRefused && !isOrder
+      // Nor can anybody read there what another site makes of who the user is.
+      const isOpen = !isRefused && !isOrder && !weighed.isGivenAway
       const refused = refusedUntilYes(weighed, cause, isOpen && besides.isShown)
       questions.push({
         ...{ request, told, id: told.id, label, question: told.question, asked, headings, content, refused },

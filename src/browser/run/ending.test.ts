@@ -215,6 +215,26 @@ test.each([
   expect(replyOf(job.task)).toContain(tells)
 })
 
+test.each<[line: string, isRead: boolean, tells: string]>([
+  ['The court is yours.', true, 'Please check: I pressed “February”, and shop.example now says: “The court is yours.”'],
+  ['The court is closed.', true, 'On the way I pressed “February”.'],
+  ['The court is closed.', false, 'Please check: I pressed “February”'],
+])(
+  'a press that was read as harmless has told its site something, and the page says “%s” (is that read: %s)',
+  async (line, isRead, tells) => {
+    const hasDone = yes((claim) => claim.startsWith('By ') || claim.includes('is yours'))
+    reader = (claims, question) => (isRead || claims[0]?.startsWith('By ') ? hasDone(claims, question) : '')
+    const job = jobFor('When is the next free day?', [goalOf('Find it', saying('Friday 19'))])
+    const free = 'Free: Friday 19'
+    const page = pressed(job, 'February', 'Welcome', `${free}\n${line}`, 'https://shop.example/days')
+    Object.assign(job.task.came![0]!, { sentAs: 'look' })
+    await hearEnd(job, page, { action: 'done', answer: free, proofs: [{ goal: 1, quote: free }] })
+    await hearPresses(job)
+    giveVerdict(job.message)
+    expect(replyOf(job.task)).toContain(tells)
+  },
+)
+
 test.each<[string, typeof reader, RegExp]>([
   [
     'a model sees that',

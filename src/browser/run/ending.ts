@@ -10,7 +10,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
 import { lineOf, wordsIn } from '#browser/task/page-lines'
 import { confirmationOn, doubtfulIn, passageOn, quotesOn, seenBy, wholeLines, wishIn } from '#browser/task/quotes'
-import type { BrowserTask, Performed, PlannedStep, Sent, Snapshot } from '#browser/task/task-record'
+import type { BrowserTask, Came, Performed, PlannedStep, Sent, Snapshot } from '#browser/task/task-record'
 import {
   heldBackIn,
   isEndOf,
@@ -228,8 +228,18 @@ export async function hearPresses(job: Job): Promise<void> {
   if (wantsDeed(task)) return
   // “You have 120 points. Your card has been renewed just now, 12 €.”
   for (const press of toldOf(task))
-    if (press.hasDone && isMereWay(press, task)) press.begun = await begunBy(job, press.lines)
+    if (press.hasDone && isMereWay(press, task))
+      press.begun = await (press.sentAs ? doneBy(job, press) : begunBy(job, press.lines))
 }
+
+/** Its site was told something by that press, which was read as harmless. In doubt all that its page says now is told. */
+async function doneBy(job: Job, { label, lines }: Came): Promise<string[]> {
+  const told = tellingOf(lines)
+  const claims = told.map((line) => `“${line}” says that something has just been ${anyDeed} for the user.`)
+  const said = await bearsOut(job, `After “${label}” was pressed:\n${told.join('\n')}`, claims)
+  return told.filter((_, place) => said?.[place] !== false)
+}
+const anyDeed = 'booked, ordered, sent, signed up, saved, changed or cancelled'
 
 /** Whether a site has taken an order, where it says so in words that nobody has foreseen. */
 const isAsWanted = (job: Job, lines: readonly string[]): Promise<boolean> =>
@@ -283,7 +293,7 @@ async function borneOut(
   const presses = (task.came ?? []).filter(({ hasDone }) => hasDone === undefined)
   const controls = refused !== undefined && asked.length > 0 ? [refused] : []
   const claims = [...presses.map(({ label }) => label), ...controls].map(
-    (label) => `By “${label}” alone something was booked, ordered, sent, signed up, saved, changed or cancelled.`,
+    (label) => `By “${label}” alone something was ${anyDeed}.`,
   )
   const words = [wishIn(task), ...asked].join('\n')
   const lines = quotes.filter((quote) => !real?.isPretence(quote))
