@@ -345,6 +345,7 @@ test.each([
       return { action: 'type', element: 'Email', text: 'ann@lee.example' }
     }
     const { asked, reply } = await say(host, 'What would I pay? ann@lee.example', text, plan, () => answer)
+    expect(app.world.asked.filter((one) => one.who === 'offers.example')).toEqual([])
     expect(asked).toEqual([expect.stringContaining('offers.example, another site than tariff.example')])
     expect(reply).toMatch(/^You would pay 61 € a month\.$/m)
     expect(reply.includes('You said no to “Compare: offers.example”')).toBe(isNo)
