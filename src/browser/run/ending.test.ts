@@ -223,7 +223,7 @@ test.each<[line: string, isRead: boolean, tells: string]>([
   'a press that was read as harmless has told its site something, and the page says “%s” (is that read: %s)',
   async (line, isRead, tells) => {
     const hasDone = yes((claim) => claim.startsWith('By ') || claim.includes('is yours'))
-    reader = (claims, question) => (isRead || claims[0]?.startsWith('By ') ? hasDone(claims, question) : '')
+    reader = (claims) => (isRead || claims[0]?.startsWith('By ') ? hasDone(claims) : '')
     const job = jobFor('When is the next free day?', [goalOf('Find it', saying('Friday 19'))])
     const free = 'Free: Friday 19'
     const page = pressed(job, 'February', 'Welcome', `${free}\n${line}`, 'https://shop.example/days')
