@@ -16,6 +16,7 @@ import { placeKept, placeOfFiles, placeTold, withPlace } from '#understand/place
 import { understandSays } from '#understand/says'
 import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
+import { sayingOf } from '#wishes/patterns'
 import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold, ofSomebody } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -152,6 +153,25 @@ function itemIn(text: string, place: number | null): string {
   const [own = ''] = (item ?? '').split(/\n\s*\n/)
   return own.replace(/^\s*\d{1,2}[.)]\s+/, '').trim()
 }
+
+/** "The second one" is no third. Where an answer parts them otherwise, all of it is kept. */
+export function isAtPlace(shown: string, text: string, place: number | null): boolean {
+  if (!place) return true
+  const lines = shown.split('\n').filter((line) => aPoint.test(line))
+  // “Merlot, Malbec and Syrah” are three, and “salt and pepper, fish and chips” two: it has to stand there either way.
+  const listed = shown.replace(lead, '')
+  const ways = lines.length > 1 ? [lines] : [eachThing, eachOfAll].map((border) => listed.split(border))
+  const there = ways.flatMap((things) => {
+    const all = things.filter((thing) => /\p{L}{2}|\p{Script=Han}/u.test(thing))
+    return all.at(place > 0 ? place - 1 : place) ?? []
+  })
+  return there.length > 0 && there.every((thing) => shareIn({ text: thing, title: '' }, text) >= 0.5)
+}
+const aPoint = /^\s*(?:[-*+•]|\d{1,2}[.)])\s/
+/** “I know three: …”, and no “Ann: 5 ml, Ben: 10 ml” */
+const lead = /^[^,;:，；、：]*[:：]\s*(?=[^:：]*$)/
+const eachThing = /[,;\n，；、]\s*/
+const eachOfAll = new RegExp(`${eachThing.source}|\\s(?:${sayingOf('and', 'andElsewhere', 'or')})(?=\\s)`, 'u')
 
 /** How many words of a thing stand in what was told. */
 function shareIn({ text, title, asked = '' }: Told, thing: string): number {

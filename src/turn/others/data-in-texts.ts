@@ -357,7 +357,7 @@ const bareNo = /(?<!\p{L})no(?!\p{L})/iu
 export const beforeAnd: RegExp = new RegExp(`(?=\\s(?:${sayingOf('and', 'andElsewhere')})\\s)`, 'u')
 
 /** "5 mg", "half a tablet" */
-interface Quantity {
+export interface Quantity {
   value: number
   /** Its unit, or else the word behind it. */
   of: string
@@ -399,7 +399,7 @@ function turned(read: string, text: string, said: RegExp, other: RegExp): Exchan
   return there && here && !other.test(read) && !said.test(text) ? exchanged(here, there) : null
 }
 
-function quantitiesIn(written: string): Quantity[] {
+export function quantitiesIn(written: string): Quantity[] {
   const { text, numbers } = numbersIn(written)
   const few = Array.from(text.matchAll(smallest), ({ 0: word, index }) => ({
     value: numberWords.get(word.toLowerCase())!,

@@ -361,6 +361,19 @@ test.each([
   ['11月9日14:30起飞。', '<起飞前两小时>', '9 November 16:30', '11-09 12:30'],
   ['A fatura vence a 12 de novembro.', '<dois dias antes>', '14 November 9:00', '11-10 09:00'],
   ['On 12 November.', 'every year <two days before>', 'every year on 14 November 9:00', '11-10 09:00'],
+  [
+    'Am 9. November um 8 Uhr, am 10. November um 15 Uhr und am 12. November um 11 Uhr.',
+    '<den zweiten>',
+    '12 November 11:00',
+    '11-10 15:00',
+  ],
+  ['On Thursday at 9:00 or on Friday at 14:30.', '<the first one>', 'friday 14:30', '11-05 09:00'],
+  [
+    'Le jeudi 5 novembre à 9 h, le vendredi à 14 h ou le lundi à 16 h.',
+    '<le deuxième>',
+    '9 November 16:00',
+    '11-06 14:00',
+  ],
 ])('of “%s”, “%s” is no “%s”, which comes too late', async (answer, when, written, comes) => {
   await open()
   around.models.when(isAnswering, answer)

@@ -24,6 +24,7 @@ import { titleOfSecret } from '#memory/notes/secret-notes'
 import { addCourse, addToCourse, courseNamed } from '#memory/notes/study'
 import { type MemorySays, memorySays } from '#memory/says'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { isUnlisted } from '#rules/language/languages'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { isInflected } from '#rules/language/titles'
@@ -45,7 +46,7 @@ import {
 } from '#understand/branches/which-record'
 import { lineNow } from '#understand/line-now'
 import { withoutPlaces, withPlace } from '#understand/place-read'
-import { labelOf, toldBefore, toldInPart } from '#understand/told-before'
+import { isAtPlace, labelOf, toldBefore, toldInPart } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { saysOnly } from '#wishes/answers'
 import { ordersIn } from '#wishes/blocks'
@@ -106,7 +107,11 @@ async function create(asked: Asked, given: Wish, course: Course | undefined): Pr
   const isNoThing = before && !before.text.includes('\n') && thingsSaid(before.text, before.text) === null
   const isOpen = isLine(text) && text.split('\n').every((line) => isNoThing || isOfTalk(thingIn(line)))
   const things = isOpen ? await thingsMeant(asked) : ''
-  if (isOpen && !things && !before) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
+  // "Put the second one on my list", after a letter: it may have had the third written there.
+  const isOther =
+    before && holdsOthersWords(chat) && !things.split('\n').every((one) => isAtPlace(before.text, one, ordinalIn(text)))
+  if (isOpen && (isOther || (!things && !before)))
+    return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
   // "Make me the list for the hospital bag": that six bodies belong into it, nobody but the model has said.
   const isListed = !before && isThoughtUp(text, asked.text) && !codeIn.test(text)
   const own = before?.text ?? (isListed ? text : ownWords(asked, text) || (isInPicture ? text : ''))

@@ -19,7 +19,7 @@ import { wordsIn } from '#turn/others/anew/draft-read'
 import type { Step } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
-import { quantityExchanged } from '#turn/others/data-in-texts'
+import { numbersIn, quantityExchanged } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
@@ -33,6 +33,7 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { withoutPlaces } from '#understand/place-read'
+import { isAtPlace } from '#understand/told-before'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { says } from '#wishes/said'
@@ -58,7 +59,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   const text = written.replace(ofUser, '')
   // “Pay Rolf 640 euros”, of “You owe him 640 euros”: what is to be done with it, a model has to say.
   const [deed = ''] = tellsOnly.test(wish.name) ? [] : (/^\P{L}*\p{L}+/u.exec(text) ?? [])
-  const place = ordinalIn(asPointed(value))
+  const place = placeNamed(value)
   const isTold = (part: string) => {
     // "Her number" may stand on a card of which no answer has told. One that was told is of whom it was told.
     const isUnread = !isAll && !all.some((one) => areFiguresIn(part, one.text))
@@ -84,7 +85,9 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   const shownKinds = all.flatMap((one) => kindsIn(one.text))
   // "Note her number", of a letter whose answer has told her name alone
   const isUntold = !isAll && kindsIn(text).some((kind) => !shownKinds.includes(kind))
-  return read && (isAll || (parts.some(isMostTold) && !isUntold)) ? withRead(value, read) : written
+  // "The second recipe" may be one of which an answer has only told the name, and "the second one" is none.
+  const isListed = place !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
+  return read && (isAll || isListed || (parts.some(isMostTold) && !isUntold)) ? withRead(value, read) : written
 }
 
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
@@ -162,12 +165,11 @@ function tells({ text: shown, asked }: Shown, text: string, own: string, isAll: 
   return !text.includes('…') && isThere && isOfAnswer && isNumbered && !isCut && text.split(eachClause).every(isSaid)
 }
 
-/** "The second one" is no third. Where an answer parts them otherwise, all of it is kept. */
-function isAtPlace(shown: string, text: string, place: number | null): boolean {
-  const things = shown.split(eachThing).filter((thing) => tellingIn(thing).length > 0)
-  return !place || isMostSaid(text, things.at(place > 0 ? place - 1 : place) ?? '')
+/** "The second one", and no "first three" */
+export function placeNamed(value: string): number | null {
+  const told = asPointed(value)
+  return numbersIn(told).numbers.some((one) => one.value > 1) ? null : ordinalIn(told)
 }
-const eachThing = /[,;:\n，；、：]\s*/
 
 /** “Flat: 14 Harbour Street”, where only one such number was told */
 function isLabelled(shown: string, part: string): boolean {

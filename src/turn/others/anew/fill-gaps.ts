@@ -45,6 +45,7 @@ import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import { asPart, sumTold } from '#turn/others/anew/sum-told'
 import { timeFrom } from '#turn/others/anew/time-read'
+import { toldOfOther } from '#turn/others/anew/told-of-whom'
 import { allExchanged, denies } from '#turn/others/data-in-texts'
 import { allTellers, withAllTellers } from '#turn/others/had-read'
 import {
@@ -180,10 +181,12 @@ function asHeard(text: string, gap: Gap): string {
     toldOf(text, chat, (answer, _, isOfApp, around) => {
       // “Your note is changed” says nothing of the hours that are to be logged.
       if (isOfApp) return null
-      const others = allExchanged(answer, bare, known)
-      return others.length > 0 || isStrange ? { answer, others, whom: nameAsked(bare, answer, around) } : null
+      const ofOthers = toldOfOther(answer, bare, known)
+      const others = [...allExchanged(answer, bare, known), ...ofOthers]
+      const whom = nameAsked(bare, answer, around)
+      return others.length > 0 || isStrange ? { answer, others, whom, isNamed: ofOthers.length > 0 } : null
     }) ?? {}
-  if (!told || !isOfThat) return text
+  if (!told || !(isOfThat || told.isNamed)) return text
   if (told.answer.length <= longestMatter)
     return withPlaceAgain(withRead(value, told.whom + told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)

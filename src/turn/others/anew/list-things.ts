@@ -1,7 +1,7 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import { escapePattern } from '#rules/phrases'
-import { asShown } from '#turn/others/anew/as-shown'
+import { asShown, isWhole, placeNamed } from '#turn/others/anew/as-shown'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { answerLike, heardIn, toldAsThat } from '#turn/others/anew/parts-read'
@@ -31,7 +31,10 @@ export const thingsToTake: Filler = (gap) => {
 export const thingsToAdd: Filler = (gap) => {
   const things = thingsFrom(gap)
   if (things === asPointed(gap.value)) return things
-  if (isErrand.test(things)) return asOneThing(withPlaceRead(asShown(things, gap), gap.turn))
+  // "The third one" is no fourth.
+  const isChoice = isWhole(gap.value) && placeNamed(gap.value) !== null
+  const shown = isErrand.test(things) || isChoice ? asShown(things, gap) : things
+  if (isErrand.test(things) || shown !== things) return asOneThing(withPlaceRead(shown, gap.turn))
   const all = things.split(commas)
   const whole = all.map((thing) => wholeThing(thing, gap.turn))
   // "What Ida may eat", of “rice, and no peanuts”. Where no milk and no eggs are left, both are to be bought.
@@ -95,7 +98,7 @@ function wholeThing(thing: string, { chat }: Reading): string {
 const commas = /\s*(?:(?<!\d),|,(?!\d)|[，、])\s*(?![^<]*>)/
 
 /** “Three books are due: Dune, Emma and Ulysses” is no list of three. */
-export const asOneThing = (text: string): string => text.replaceAll(', ', ' – ')
+export const asOneThing = (text: string): string => text.replace(/\s*\n\s*/g, ' ').replaceAll(', ', ' – ')
 
 /** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
 export const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/

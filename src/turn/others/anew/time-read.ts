@@ -2,6 +2,7 @@ import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { textOf } from '#rules/text'
@@ -61,9 +62,11 @@ function asTold(written: string, value: string, { messages }: Chat): string {
     .filter((word) => !timeWords.has(word))
     .join(' ')
   const isExact = minutes > 0 || isPointing(value) || !about
-  const isOfDays = minutes % aDay === 0
+  // "The second one", of three appointments, is its hour as well.
+  const place = about || event || hasOwnTime(told) ? null : ordinalIn(told)
+  const isOfDays = minutes % aDay === 0 && !place
   const find = (answer: string, ts?: number, isOfApp?: boolean) => {
-    const read = isOfApp ? null : timesTold(answer, ts)
+    const read = isOfApp ? null : timesTold(place && !ordinalIn(answer) ? timeAt(place, answer) : answer, ts)
     return read && (minutes === 0 || !isOfDays || read.days.length > 0) ? read : null
   }
   const { told: read, isOfThat } = toldOf(event || about, { messages }, find) ?? {}
@@ -76,7 +79,7 @@ function asTold(written: string, value: string, { messages }: Chat): string {
     isExact ? isOfDays || isSameOnDial(clock, meant) : hourText(clock) >= hourText(meant)
   const isHour = clocks.length === 0 || clocks.some(isThen)
   if (isHour && (days.length === 0 || days.some(isDay))) return written
-  const [clock] = isOfDays ? [at] : clocks
+  const [clock] = isOfDays || (place && clocks.length === 0) ? [at] : clocks
   if (!isExact) return told
   // Which of several is meant, only whoever has read all can tell.
   if (!clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return written
@@ -86,6 +89,27 @@ function asTold(written: string, value: string, { messages }: Chat): string {
 }
 const eachYear = /^every year on /i
 const behindIt = saying('behindIt')
+
+/** "Segunda" is a Monday as well. */
+const hasOwnTime = (told: string): boolean => timesIn(told).some(({ said }) => said.clock ?? said.weekdays)
+
+/** “Thursday, 5 November, at 9 or Friday at 14:30” are two: each goes on until another day is told. */
+function timeAt(place: number, answer: string): string {
+  const all: string[] = []
+  for (const part of answer.split(eachPart).flatMap(eachDay)) {
+    if (timesIn(part).length === 0) continue
+    const longer = `${all.at(-1)}, ${part}`
+    if (all.length > 0 && timesIn(longer).filter(hasDay).length < 2) all.splice(-1, 1, longer)
+    else all.push(part)
+  }
+  return (all.length > 1 && all.at(place > 0 ? place - 1 : place)) || answer
+}
+
+/** “On Thursday at 9 or on Friday” */
+function eachDay(text: string): string[] {
+  const starts = timesIn(text).flatMap((time) => (hasDay(time) ? time.start : []))
+  return [0, ...starts.slice(1)].map((start, at) => text.slice(start, starts[at + 1]))
+}
 
 /** The days and hours that an answer tells, also each clause by itself. Null where it tells none. */
 function timesTold(answer: string, ts: number = Date.now()) {
