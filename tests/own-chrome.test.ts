@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
-import type { PageElement } from '#rules/wire/live-view-routes'
+import type { HeldSending, PageElement } from '#rules/wire/live-view-routes'
 import { test as journey, patience } from './support/app'
 import { planTask } from './support/browser-plans'
 import { addDeedSite, type DeedSite, deedSites } from './support/deed-sites'
@@ -237,11 +237,14 @@ test('what may change something waits there too until the user has said yes', as
     const arrived = () =>
       world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === site.deed).length
     const filled: string[][] = []
-    /** A link with a name that says nothing waits until a model has read it. */
+    const heldNow = async () => {
+      const { held = [] } = (await inTab('state')) as { held?: HeldSending[] }
+      return held[0]
+    }
+    /** As a task does: what a press does is read before it is made, and then what it sends. */
     const read = async () => {
-      const { held = [] } = (await inTab('state')) as { held?: { id: number; clue?: string }[] }
-      const unread = held.find(({ clue }) => clue)
-      if (unread) await inTab('answerHeld', { held: unread.id, say: 'look' })
+      const unread = await heldNow()
+      if (unread?.clue) await inTab('answerHeld', { held: unread.id, say: 'look' })
       return (await inTab('readText')) as { elements?: PageElement[]; text?: string }
     }
     const find = async (name: string) => {
@@ -250,14 +253,23 @@ test('what may change something waits there too until the user has said yes', as
     }
     const press = async (name: string) => {
       if (name === 'Enter') {
-        await inTab('holdBack', { label: name, filled })
+        await inTab('holdBack', { label: name, filled, reads: true })
         return inTab('key', { key: name })
       }
       const control = await until(() => find(name))
       if (!control) return {}
       const { x, y, text: label } = control
-      await inTab('holdBack', { x, y, label, filled })
+      await inTab('holdBack', { x, y, label, filled, reads: true })
       return inTab('click', { x, y })
+    }
+    const free = site.steps.flatMap(([kind, name]) => (kind === 'free' ? name : []))
+    /** Nothing tells what the press does, so that it is made, and all that it sends is asked about. */
+    const heldAfter = async (name: string) => {
+      const held = await heldNow()
+      const isFree = name !== '' && held !== undefined && free.includes(held.label)
+      if (!held?.isAhead && !isFree) return held
+      await inTab('answerHeld', { held: held!.id, say: isFree ? 'look' : 'pass' })
+      return null
     }
     let asked = 0
     for (const [kind, name, text = ''] of site.steps) {
@@ -271,7 +283,7 @@ test('what may change something waits there too until the user has said yes', as
       }
       const pressed = name ? await press(name) : null
       if (kind === 'free') continue
-      const held = await until(async () => ((await inTab('state')).held as { id: number }[] | undefined)?.[0])
+      const held = await until(() => heldAfter(name))
       await pause(400)
       if (!held || arrived() > 0) return `${name}: ${JSON.stringify({ held, pressed, arrived: arrived() })}`
       asked += 1
