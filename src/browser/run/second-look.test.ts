@@ -67,6 +67,25 @@ test.each([
   expect(await onlyLooks(jobFor(false), likely)).toBe(true)
 })
 
+test.each([
+  ['No letters, please', 'unsubscribe\nu: ann', 'unknown'],
+  ['Take it', 'table\nwho: Ann Lee\nday: fri', 'unknown'],
+  ['Find', 'find\nq: lamp', 'look'],
+  ['Next', 'list\npage: 2', 'look'],
+  ['Sign in', 'login', 'look'],
+])('without an answer “%s”, which asks for “%s”, counts as “%s”', async (label, sent, reading) => {
+  offer({ askAfterTalk: async () => '' })
+  const job = jobFor(false)
+  job.task.filled = [
+    ['Name', 'Ann Lee'],
+    ['Search', 'lamp'],
+  ]
+  const search = { tag: 'input', type: 'search', text: 'Search', value: 'lamp', interactable: true }
+  Object.assign(job.run, { seen: { page: { text: '', elements: [search] } } })
+  const clue = `The page says: [${label} {HERE}]\nSent: GET a.example/${sent}`
+  expect(await readHeld(job, { ...held, label, clue, isShown: true, isPage: true })).toBe(reading)
+})
+
 test('the words of the page are told as those of a stranger, and a cart may be filled only for an order', async () => {
   const questions: string[] = []
   offer({

@@ -9,9 +9,11 @@ import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { userZone } from '#core/zone'
 import { clockTexts } from '#rules/answers/told-to-models'
+import { tellsDeed } from '#rules/pages/acting-links'
 import { isPlainOrder } from '#rules/pages/binding-labels'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isLastChoice, namesDeed, speaksOfDeed } from '#rules/pages/deed-facts'
+import { searchField } from '#rules/pages/page-controls'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldThere } from '#rules/pages/shown-to-reader'
@@ -305,11 +307,27 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
 function readByWords(job: Job, { label, clue = '', isByPage, isSince, isPage }: HeldSending): Reading {
   const isOpened = (isByPage || /^Opened: /.test(clue)) && !isSince
   const isHour = plansDeed(job.task) && isLastChoice(plain(label))
-  const isPlain = (isPage && !isHour) || (isOpened && !/^Sent: (?!GET )/m.test(clue))
+  const isPlain = (isPage && !isHour && !saysMoreThanLink(job, clue)) || (isOpened && !/^Sent: (?!GET )/m.test(clue))
   // Every shop has a button that buys.
   const isMore = saysMoreOn(job.run.seen?.page ?? {})
   const told = clue.split('\n').filter((line) => !isOfPage(line) || isMore(wordsOf(line)))
   return isPlain && ![label, ...saidIn(told)].some(speaksOfDeed) ? 'look' : 'unknown'
+}
+
+/** A form takes along what was typed, and as long as that is no search, it may be an order. Some addresses name their deed, as “unsubscribe?u=ann” does. */
+function saysMoreThanLink({ task, run }: Job, clue: string): boolean {
+  const search = run.seen && searchField(run.seen.page)?.value
+  const typed = (task.filled ?? []).flatMap(([, text]) => (text && text !== search ? `: ${text}` : []))
+  return clue
+    .split(/^Sent: GET /m)
+    .slice(1)
+    .some((one) => {
+      const [address, ...along] = one.trim().split('\n')
+      const values = along.map((line) => line.replace(': ', '=')).join('&')
+      return (
+        tellsDeed(`https://${address}?${values}`, true) || along.some((line) => typed.some((it) => line.endsWith(it)))
+      )
+    })
 }
 
 /**
