@@ -405,6 +405,53 @@ test('what was refused there stays so when the page is loaded anew, until the us
   await expect.poll(question).toContain('“Go” sends this')
 })
 
+test('what a worker or an event stream tries again by itself stays refused once the user has the tab back, until they press that very control', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const url = 'http://tennis.example/'
+  const controls = {
+    Join: `w.postMessage('/join/7')`,
+    Follow: `new EventSource('/follow?id=7')`,
+    Rain: `w.postMessage('/rain')`,
+  }
+  const buttons = Object.entries(controls).map(([name, code]) => `<button onclick="${code}">${name}</button>`)
+  world.page(url, `<h1>Tennis</h1>${buttons.join('')}<script>const w = new Worker('/w.js')</script>`)
+  const outbox = `const go = (path) => fetch(path, { method: 'POST' }).catch(() => setTimeout(go, 300, path)); onmessage = ({ data }) => go(data)`
+  world.page(`${url}w.js`, { text: outbox, headers: { 'Content-Type': 'text/javascript' } })
+  for (const path of ['join/7', 'follow?id=7', 'rain']) world.page(url + path, 'Fine')
+  const { tab } = await send('openTab', { url })
+  const { id: tabId } = tab as { id: number }
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  const held = async () => ((await inTab('state')).held as { id: number; label: string }[])[0]
+  for (const text of ['Join', 'Follow']) {
+    await inTab('holdBack', { text, label: text, reads: true })
+    await inTab('click', { text })
+    // Nobody has read the press, so all is asked about that it sends.
+    for (const say of ['pass', 'no']) {
+      await expect.poll(held).toMatchObject({ label: text })
+      await inTab('answerHeld', { held: (await held())!.id, say })
+    }
+  }
+  const came = () =>
+    world.asked.flatMap(({ who, path }) => (who === 'tennis.example' && /join|follow|rain/.test(path) ? path : []))
+  const own = chrome.context.pages().at(-1)!
+  await own.bringToFront()
+  const press = (name: string) => own.getByRole('button', { name }).click({ delay: 100 })
+  const rained: string[] = []
+  for (const letGo of [() => undefined, () => inTab('cancelTask'), () => send('ungroupTabs', { tabIds: [tabId] })]) {
+    await letGo()
+    await press('Rain')
+    rained.push('/rain')
+    await own.waitForTimeout(4000)
+    expect(came()).toEqual(rained)
+  }
+  await press('Join')
+  await expect.poll(came).toContain('/join/7')
+})
+
 /** Hears all that is said among the scripts of its document. */
 const listening = `<script>
   const heard = []

@@ -5,13 +5,14 @@ import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-ti
 import type { Asked, HeldSending, SavedFile, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
-import type { Left as LeftPage, PageGate } from './page-gate'
+import type { Left as LeftPage, PageGate, Refusal } from './page-gate'
 import {
   dropWall,
   follow,
   hasGoneByItself,
   hasWall,
   isBeforePress,
+  keepOut,
   letThrough,
   lowerWall,
   noTab,
@@ -67,10 +68,22 @@ const leftPages = new Map<string, LeftPage>()
 /** In milliseconds. The next page may ask before the former has told. */
 const patience = { left: 60_000, told: 1000, sent: 50 }
 
-chrome.runtime.onMessage.addListener(({ type, pass }, { tab }, answer) => {
+/** A tab is the user's again, or its page goes on by itself. `refused` is what they have refused there, as far as it is known already. */
+async function keepRefused(tabId: number, refused?: readonly Refusal[]): Promise<void> {
+  const func = () => (globalThis as Page).vexoraGate?.refused() ?? []
+  const script = { target: { tabId }, func, injectImmediately: true }
+  // A page that stands still keeps nobody from having it back.
+  const late = new Promise<[]>((goOn) => setTimeout(goOn, patience.told, []))
+  const [answer] = refused ? [] : await Promise.race([chrome.scripting.executeScript(script).catch(() => []), late])
+  await keepOut(tabId, refused ?? answer?.result ?? []).catch(() => undefined)
+}
+const giveBack = (tabId: number, refused?: readonly Refusal[]) =>
+  keepRefused(tabId, refused).then(() => dropWall(tabId))
+
+chrome.runtime.onMessage.addListener(({ type, pass, refused }, { tab }, answer) => {
   if (type === 'vexora-within') return void answer(hasWall(tab!.id!))
   if (type !== 'vexora-pass' && type !== 'vexora-open') return
-  void (pass ? letThrough(tab!.id!, pass) : dropWall(tab!.id!)).finally(() => answer(null))
+  void (pass ? letThrough(tab!.id!, pass) : giveBack(tab!.id!, refused)).finally(() => answer(null))
   return true
 })
 
@@ -78,6 +91,7 @@ chrome.runtime.onMessage.addListener(({ type, left, at }, { tab, frameId, origin
   const place = `${tab?.id} ${frameId} ${origin}`
   if (type === 'vexora-left') {
     leftPages.set(place, left)
+    if (frameId === 0) void keepOut(tab!.id!, [])
     setTimeout(() => leftPages.get(place) === left && leftPages.delete(place), patience.left)
   }
   if (type !== 'vexora-before') return
@@ -131,7 +145,10 @@ function listenTo(tabId: number): void {
   habits.set(tabId, openHabits())
   const { onBeforeRequest, onSendHeaders, onHeadersReceived, onErrorOccurred, onCompleted } = chrome.webRequest
   /** As each was sent at first, wherever it has led since. */
-  const onWay = new Map<string, { method: string; url: string; text: string; end: ReturnType<typeof follow> }>()
+  const onWay = new Map<
+    string,
+    { method: string; url: string; text: string; isBare: boolean; end: ReturnType<typeof follow> }
+  >()
   /** By their forms, since when the page asks for them. */
   let asked = new Map<string, number>()
   const formOf = (method: string, url: string) => `${method} ${url.replace(/\d+/g, '0')}`
@@ -145,7 +162,8 @@ function listenTo(tabId: number): void {
     const form = formOf(method, url)
     if (!asked.has(form)) asked.set(form, Date.now())
     const text = bodyOf(requestBody)
-    if (!onWay.has(requestId)) onWay.set(requestId, { method, url, text, end: follow(tabId, details) })
+    const isBare = !requestBody
+    if (!onWay.has(requestId)) onWay.set(requestId, { method, url, text, isBare, end: follow(tabId, details) })
     // Of pictures a page has hundreds, and says nothing by them.
     if (method !== 'GET' || type === 'xmlhttprequest') habits.get(tabId)?.note(unpack('request', method, url, text))
   }
@@ -162,10 +180,10 @@ function listenTo(tabId: number): void {
     const sent = onWay.get(requestId)
     onWay.delete(requestId)
     if (!sent?.end('error' in ended && ended.error === 'net::ERR_BLOCKED_BY_CLIENT')) return
-    const { method, url, text } = sent
+    const { method, url, text, isBare } = sent
     const isHabit = method === 'GET' && isBeforePress(tabId, asked.get(formOf(method, url)))
     const meet = (...told: Parameters<PageGate['meet']>) => (globalThis as Page).vexoraGate?.meet(...told)
-    const args: Parameters<PageGate['meet']> = [type, method, url, text, status, isHabit]
+    const args: Parameters<PageGate['meet']> = [type, method, url, text, status, isHabit, isBare]
     const script = { target: { tabId, frameIds: [Math.max(frameId, 0)] }, injectImmediately: true, func: meet, args }
     void chrome.scripting.executeScript(script).catch(() => undefined)
   }
@@ -218,7 +236,7 @@ type Answered = Parameters<Parameters<typeof chrome.webRequest.onHeadersReceived
 function stopListening(tabId: number): void {
   listeners.get(tabId)!.end()
   listeners.delete(tabId)
-  void dropWall(tabId)
+  void giveBack(tabId)
   habits.delete(tabId)
 }
 
@@ -296,6 +314,7 @@ export async function attend(tabId: number, opened: Press): Promise<void> {
 
 /** Nobody works there any more, though the tab stays Vexora's. */
 export async function rest(tabId: number): Promise<void> {
+  await keepRefused(tabId)
   await lowerWall(tabId)
   await inFrames(tabId, () => (globalThis as Page).vexoraGate?.rest())
 }

@@ -1,6 +1,6 @@
 import type { Press } from '#rules/pages/press'
 import { questionOf } from '#rules/pages/question-before-sending'
-import { isMerePicture, unpack } from '#rules/pages/read-request'
+import { contentOf, isMerePicture, unpack } from '#rules/pages/read-request'
 import type { Said } from '#rules/pages/sent-all-the-time'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
@@ -10,7 +10,7 @@ import { mayBeMade, openRequestGate, type RequestGate } from '../../server/live-
 import { drawnBeside } from '../../server/live-view/gate/said-lines'
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import type { Out, Waiting } from '../../server/live-view/gate/what-has-left'
-import { isThatControl, openRefusals, type Refused } from '../../server/live-view/gate/what-was-refused'
+import { isThatControl, isUnanswered, openRefusals, type Refused } from '../../server/live-view/gate/what-was-refused'
 import { shutPage } from '../../server/live-view/hold/hold-sockets'
 import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
 import { lineToPage, type OfPage, type Sent } from './line'
@@ -31,13 +31,29 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
   mayPress(isReached: boolean, since?: readonly string[]): boolean
   /** For a part of the page that has come since the press. */
   weigh(sent: Sent, waiting: Waiting): void
-  /** Its page has sent this past `hold.ts`. Without a `status` of its site, Chrome has stopped it (`wall.ts`). */
-  meet(kind: string, method: string, url: string, text: string, status: number, isHabit: boolean): void
+  /** Its page has sent this past `hold.ts`. Without a `status` of its site, Chrome has stopped it (`wall.ts`). With `isBare` nothing goes along. */
+  meet(
+    kind: string,
+    method: string,
+    url: string,
+    text: string,
+    status: number,
+    isHabit: boolean,
+    isBare?: boolean,
+  ): void
   answer(id: number, say: SayAhead): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
+  /** What the page has sent past `hold.ts`. */
+  refused(): Refusal[]
   /** Its task is over, and nobody reads any more what the page wants to send. */
   rest(): void
   /** The tab is the user's alone again. Nobody would ask them any more, and many a page tells only later, or as it is left, what they have agreed to. */
   letGo(): void
+}
+
+/** What the user has refused, where its address says all there is to it. */
+export interface Refusal {
+  method: string
+  url: string
 }
 
 /** In the site's own storage: what was refused, as marks, and when the page before was left, of which the extension knows more. */
@@ -91,7 +107,7 @@ function openGate(): PageGate {
     shutPage(isShut)
     if (wasShut && !isShut && !isLeft) {
       tell({ is: 'shut', isShut: true, isUsers: true })
-      await askExtension({ type: 'vexora-open' })
+      await openWall()
     }
     if (page.vexoraIsShut === isShut) tell({ is: 'shut', isShut, isUsers: !isShut })
   }
@@ -101,6 +117,15 @@ function openGate(): PageGate {
     safely(() => JSON.parse(localStorage.getItem(places.refused) ?? '[]'), []),
     keep,
   )
+  /** By their addresses. */
+  const stopped = new Map<string, Refusal>()
+  const refusedNow = () =>
+    [...stopped.values()].filter(({ method, url }) => {
+      const refusal = refusals.find(contentOf(unpack('request', method, url, '')))
+      return refusal && !isUnanswered(refusal)
+    })
+  /** Only the page itself knows what was refused there, and not its parts. */
+  const openWall = () => askExtension({ type: 'vexora-open', ...(window === top && { refused: refusedNow() }) })
   const firstId = Math.floor(Math.random() * 1e9)
   /** Of a part of the page: what stands around it may say what is done there. */
   const wordsAround = () =>
@@ -287,12 +312,21 @@ function openGate(): PageGate {
 
   /** What Chrome has stopped is gone, and its control has to be pressed once more. */
   let isLost = false
-  function meet(kind: string, method: string, url: string, text: string, status: number, isHabit: boolean): void {
+  function meet(
+    kind: string,
+    method: string,
+    url: string,
+    text: string,
+    status: number,
+    isHabit: boolean,
+    isBare = false,
+  ): void {
     if (status > 0) {
       const told = { id: agreedId, label: agreedTo, to: new URL(url).host, question: agreed ? questionOf(agreed) : '' }
       gone = { ...told, says: '', weight: 'deed', status, isTaken: status < 400 }
       return
     }
+    if (kind === 'xmlhttprequest' && isBare) stopped.set(`${method} ${url}`, { method, url })
     const isPicture = kind === 'image'
     const again = method === 'GET' ? whatShows(url) : []
     const isSaying = isPicture ? !isMerePicture(url, location.href) : kind === 'ping'
@@ -398,7 +432,7 @@ function openGate(): PageGate {
     if (!page.chrome.runtime?.id) return void shut(false)
     rest()
     // What they have refused still stays.
-    if (page.vexoraIsShut) void askExtension({ type: 'vexora-open' })
+    if (page.vexoraIsShut) void openWall()
   }
   const noteReading = ({ isTrusted }: Event) => void (isTrusted && givingBack && giveBack())
   const noteUser = (event: Event) => {
@@ -408,7 +442,9 @@ function openGate(): PageGate {
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     const name = control && (control.textContent?.trim() || control.ariaLabel)
+    const before = refusals.all().length
     if (name) refusals.lift((no) => isThatControl(no, { label: name }))
+    if (refusals.all().length < before && !page.vexoraIsShut) void openWall()
     gate.leave(Boolean(control))
     clearTimeout(resting)
     if (!control) return rest()
@@ -453,6 +489,7 @@ function openGate(): PageGate {
     hearYes: (asked, isShown) => gate.hearYes(asked, isShown),
     weigh,
     meet,
+    refused: refusedNow,
     begin(press, own) {
       clearTimeout(resting)
       keepOn()

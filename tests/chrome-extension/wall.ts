@@ -73,8 +73,31 @@ async function put(type: 'block' | 'allow', condition: Condition, removeRuleIds:
 
 async function rulesOf(tabId: number, type?: 'block'): Promise<number[]> {
   const all = await net.getSessionRules()
-  const isIts = ({ action, condition }: Rule) => condition.tabIds?.includes(tabId) && (!type || action.type === type)
+  const isIts = ({ action, condition, priority }: Rule) =>
+    condition.tabIds?.includes(tabId) && priority !== aboveAll && (!type || action.type === type)
   return all.filter(isIts).map(({ id }) => id)
+}
+
+const aboveAll = 3
+/**
+ * A worker and an event stream try again by themselves what the user has refused, also once the tab is theirs again. So just that stays stopped as long as
+ * its page is there. What was kept out before no longer is.
+ */
+export function keepOut(tabId: number, refused: readonly Pick<Pass, 'method' | 'url'>[]): Promise<void> {
+  // What they press right after the page came back to them is told last.
+  return navigator.locks.request('kept out', () => keepOutNow(tabId, refused))
+}
+async function keepOutNow(tabId: number, refused: readonly Pick<Pass, 'method' | 'url'>[]): Promise<void> {
+  await isReady
+  const isIts = ({ condition, priority }: Rule) => priority === aboveAll && condition.tabIds?.includes(tabId)
+  const removeRuleIds = (await net.getSessionRules()).filter(isIts).map(({ id }) => id)
+  const addRules = refused.map(({ method, url }) => {
+    lastId += 1
+    const requestMethods = methods(method.toLowerCase())
+    const condition = { tabIds: [tabId], urlFilter: `${filterOf(url)}|`, requestMethods, resourceTypes }
+    return { id: lastId, priority: aboveAll, action: { type: 'block' }, condition } as Rule
+  })
+  if (removeRuleIds.length + addRules.length > 0) await net.updateSessionRules({ removeRuleIds, addRules })
 }
 
 export const siteAt = (url: string): string => new URL(url).hostname.replace(/^www\./, '')
@@ -100,6 +123,8 @@ export async function raiseWall(tabId: number, url: string, isPressed: boolean):
   // What the worker of a site sends belongs to no tab, and may be for another one of the user's.
   const ofWorker = { ...condition, tabIds: [tabId, noTab], requestDomains: [site], excludedRequestMethods }
   if (await isAlone(tabId, site)) await put('block', ofWorker)
+  // Now all of it is stopped, and weighed.
+  if (isPressed) await keepOut(tabId, [])
   // Another page may have come meanwhile.
   if (!walls.has(tabId)) await takeAway(await rulesOf(tabId))
 }

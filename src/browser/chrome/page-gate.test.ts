@@ -191,6 +191,20 @@ test('what a worker of the page sends is asked about, and after a yes its contro
   expect(held()).toEqual([])
 })
 
+test('of what a worker sends and the user has refused, that stays stopped of which the address says all', async () => {
+  for (const [path, isBare] of [
+    ['join/7', true],
+    ['ops', false],
+  ] as const) {
+    press(path)
+    gate.meet('xmlhttprequest', 'POST', address + path, isBare ? '' : '{"op":"join"}', 0, false, isBare)
+    await vi.waitFor(() => expect(held()).toEqual([path]))
+    expect(gate.refused()).toHaveLength(isBare ? 0 : 1)
+    await gate.answer(gate.held()[0]!.id, 'no')
+  }
+  expect(gate.refused()).toEqual([{ method: 'POST', url: `${address}join/7` }])
+})
+
 test('what the page behind a press sends by itself waits too, unless the user has said yes to that press', async () => {
   const page = { url: address, text: 'Open a menu and the box is yours, £39.90' }
   const lead = async (say?: 'yes') => {
