@@ -1589,3 +1589,56 @@ test('what goes out second as one types is read as well where it says more than 
   }
   expect(counts).toEqual([1, 0, 1])
 })
+
+test('what leaves beside a sign of life after a yes waits for the user where nobody has read it', async () => {
+  let text: string = read.page.text
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin('18–19', read)
+  send('/hours', '{"h":18}')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  text += '\nThank you!'
+  now += 3000
+  send('/alive', '{"n":3}')
+  send('/club?plan=gold', 'club', 'GET')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'pass')
+  expect(out).not.toContain('club')
+  expect(gate.held().map(({ clue }) => /^Sent: .*/m.exec(clue!)?.[0])).toContain('Sent: GET a.example/club')
+})
+
+test('what was refused stays so at the next visit, also where its page only fetches it and words it anew', async () => {
+  const refusals = openRefusals()
+  gate = openRequestGate({ addressNow: () => page.url, refusals })
+  begin('Can’t come', read)
+  send('/rsvp?say=no&from=card', '', 'GET')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'no')
+  gate = openRequestGate({ addressNow: () => page.url, refusals })
+  send('/rsvp?say=no&from=list', 'worded anew', 'GET')
+  send('/guests?from=list', 'others', 'GET')
+  send('/rsvp?page=2', 'a page', 'GET', 'page')
+  expect(out).toEqual(['others', 'a page'])
+})
+
+test.each([
+  ['Hinnad', '/hinnad', true],
+  ['Võtan endale', '/v?koht=7', undefined],
+])(
+  '“%s” is a plain link where it leads there, and no form that only asks for a page: %s, %s',
+  async (label, path, isPage) => {
+    const elements = [{ text: 'Võtan endale' }, { text: 'Hinnad', href: 'https://a.example/hinnad' }]
+    begin(label, { ...read, page: { ...read.page, elements } })
+    send(path, '', 'GET', 'page')
+    await gathered()
+    expect([gate.held().length, gate.held()[0]?.isPage]).toEqual([1, isPage])
+  },
+)
+
+test('who hears that a page has counted a press isn’t told that nothing was sent', async () => {
+  begin('Lunch', read)
+  send('/seat', '{"lunch":"yes"}', 'POST', 'beacon')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'look')
+  expect([out.length, gate.hasSaidMore()]).toEqual([1, true])
+})

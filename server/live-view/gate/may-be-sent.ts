@@ -243,9 +243,9 @@ export function openRequestGate({
     const isNews = request.method !== 'GET' || !departures.ofPress(cause.at)
     // It goes on with what the user has agreed to.
     if (!isHabit && isNews && questions.useLatestYes(weighed, cause)) return
-    if (request.method === 'GET' || isHabit || request.way === 'beacon') return void waiting.letOut()
+    if (request.method === 'GET' || isHabit) return void waiting.letOut()
     hasSaidMore ||= siteOf(cause.page.url) === siteOf(request.url)
-    if (cause.isByPage) return void waiting.letOut()
+    if (cause.isByPage || request.way === 'beacon') return void waiting.letOut()
     void departures.send(waiting, content, { ...whatOf(request, cause), id: nextId(), weight: 'look', question: '' })
   }
 
@@ -354,11 +354,12 @@ export function openRequestGate({
     const say = sayOf(given)
     const isLook = say === 'look'
     const isRead = !isSince || (given === 'look' && !mayOrderMore(cause, main))
-    if (isLook && isByPage) for (const { weighed } of [main, ...others]) habits.note(weighed.request)
+    if (isLook && given !== 'pass' && isByPage)
+      for (const { weighed } of [main, ...others]) habits.note(weighed.request)
     const copies = isLook ? questions.take(id) : []
     for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, isRead)
     const came = isLook ? 'out' : await questions.answer(id, say)
-    readFirst.answer(id, say)
+    readFirst.answer(id, given === 'pass' ? given : say)
     // The page had given up and sent it once more by itself, which has gone in its place.
     return came === 'again' && !questions.hasYes(main.weighed) ? 'out' : came
   }

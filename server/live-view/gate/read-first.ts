@@ -34,8 +34,8 @@ export interface ReadFirst {
   isGathering(): boolean
   /** What waits for the answer to that question, together with what is asked about. */
   waitingFor(question: number): Together | undefined
-  /** The question has been answered. All that has waited goes on, or isn't sent. */
-  answer(question: number, say: Say): void
+  /** The question has been answered. All that has waited goes on, or isn't sent. “pass”: nobody has read it. */
+  answer(question: number, say: Say | 'pass'): void
   /** It isn't made after all, and what came of the way to its control doesn't go out. */
   giveUp(say: Say): void
   /** Takes out of what waits all that `mayPass`. One of them may be asked about. */
@@ -183,10 +183,11 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
       ? [{ text: textOn(cause), formOf: counted }]
       : []
 
-  function end(key: string, group: Group, say: Say, isKnown = false): void {
+  function end(key: string, group: Group, given: Say | 'pass', isKnown = false): void {
     const { cause, phase, all, told } = group
+    const say = given === 'pass' ? 'look' : given
     group.took = Date.now() - group.askedAt
-    if (say === 'look') {
+    if (given === 'look') {
       counts.set(key, (counts.get(key) ?? 0) + 1)
       const read = { text: group.words, formOf: counted }
       for (const { weighed } of told) before.note(cause, weighed.request)
@@ -210,7 +211,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
       if (say === 'no' || say === 'later') one.weighed.waiting.drop()
       else {
         const isMore = group.isSince && mayOrderMore(cause, one)
-        goOn(cause, one, isKnown || (say === 'look' && told.includes(one) && !isMore))
+        goOn(cause, one, isKnown || (given === 'look' && told.includes(one) && !isMore))
       }
     }
   }

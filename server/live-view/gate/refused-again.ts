@@ -32,7 +32,9 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
   /** A page that words anew what was refused has nothing else to send there, as long as nobody has pressed anything. */
   function wordedAnew(request: Sending, content: string): Refused | undefined {
     const refusal = refusals.findAlike(content, kindOf(request))
-    return request.method === 'GET' || habits.foretell(request) ? undefined : refusal
+    // What it only fetches may show anything, unless the user has said no to what went that way.
+    const mayShow = request.method === 'GET' && (request.way === 'page' || !refusal || isUnanswered(refusal))
+    return mayShow || habits.foretell(request) ? undefined : refusal
   }
 
   return {

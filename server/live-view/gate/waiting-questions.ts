@@ -12,7 +12,7 @@ import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-rou
 import type { Hands } from '../as-whom/who-acts'
 import { askedWith } from './asked-with'
 import { isAtOnce, type Presses } from './begun-by'
-import { type Cause, refusedOf, whatOf } from './causes'
+import { type Cause, onlyLeads, refusedOf, whatOf } from './causes'
 import { coveredBy, isPress, type Wish, wayFor, type Yes } from './covered-by-yes'
 import type { Departures, Gone, Told, Waiting } from './what-has-left'
 import { countOf, isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
@@ -229,7 +229,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       ...(isOpen && isByPage && { isByPage }),
       ...(isSince && { isSince }),
       ...(pressed.isPictured && !isByPage && { isPictured: true }),
-      ...([request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
+      // A form may ask for a page as well, and take a seat by that.
+      ...((isByPage || onlyLeads(pressed)) &&
+        [request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
       ...([request, ...others].every(isCount) && { isCount: true }),
     }
   }

@@ -318,7 +318,7 @@ export interface HeldSending {
   isShown?: true
   /** The page sends nothing there but what somebody has read as harmless before, or with the press. */
   isKnown?: true
-  /** Only another page is asked for, as by any link. */
+  /** Only another page is asked for, and by a link, or by the page itself. */
   isPage?: true
   /** The site has only counted the press so far, with nothing that says what it was. */
   isCount?: true
