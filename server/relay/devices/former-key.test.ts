@@ -5,10 +5,15 @@ import { expect, test } from 'vitest'
 import { deviceHeaders, localApp } from '../../../tests/support/local-app'
 import { proofOf } from '../../../tests/support/vault'
 
+/** All but the browser on this machine ask from elsewhere. */
+const as = (name: string, key: string) => {
+  const from = name === 'own' ? undefined : { 'X-Forwarded-For': '203.0.113.9' }
+  return { headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key, ...from } }
+}
+
 test('a device that was unpaired has neither the sign-ins of the browser, nor the pages, nor the keys of its former user', async () => {
   const { ask, dataDir } = localApp()
   const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
-  const as = (name: string, key: string) => ({ headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key } })
   const folderOf = (key: string) =>
     join(dataDir, 'browser', createHash('sha256').update(key).digest('hex').slice(0, 24), 'shared')
   mkdirSync(folderOf(shared), { recursive: true })
@@ -61,7 +66,6 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
 test('what a device has saved itself is out of its reach while it is unpaired, and there again once it has the new code', async () => {
   const { ask } = localApp()
   const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
-  const as = (name: string, key: string) => ({ headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key } })
   const vault = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as('tablet', shared) })
   const proof = await proofOf(vault)
   await vault('/vault/add', { ...proof, host: 'shop.example', username: 'ann', password: 'one' })
@@ -80,7 +84,6 @@ test('what a device has saved itself is out of its reach while it is unpaired, a
 test('whoever finds the former pairing code reads no chat, and who has left with it first keeps no page and no sign-in', async () => {
   const { ask, dataDir } = localApp()
   const [shared, fresh, taken] = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
-  const as = (name: string, key: string) => ({ headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key } })
   const page = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
   const { id } = await (await ask('/relay/api/hosted-builds', { ...as('own', shared), body: page })).json()
   const folderOf = (key: string) =>
@@ -99,4 +102,29 @@ test('whoever finds the former pairing code reads no chat, and who has left with
     ask(`/relay/api/hosted-builds/${id}`, { ...as(name, key), method: 'PUT', body: page })
   expect([(await change('lost', taken)).status, (await change('own', fresh)).status]).toEqual([404, 404])
   expect([(await ask(`/relay/pages/${id}`)).status, existsSync(folderOf(taken))]).toEqual([404, false])
+})
+
+test.each([
+  ['a lost phone, after it was unpaired', true, true],
+  ['somebody who finds the former code', false, true],
+  ['the same, where the user has no browser on this machine', false, false],
+])('%s takes no login, no account and no sign-in from the user', async (_, hadKey, isHere) => {
+  const { ask, dataDir } = localApp()
+  const [shared, fresh, taken] = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
+  const name = isHere ? 'own' : 'laptop'
+  const vault = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as(name, fresh) })
+  const proof = await proofOf(vault)
+  await vault('/vault/add', { ...proof, host: 'shop.example', username: 'ann', password: 'one' })
+  const folder = join(dataDir, 'browser', createHash('sha256').update(fresh).digest('hex').slice(0, 24))
+  await ask('/relay/scheduler/due', as(name, shared))
+  if (hadKey) await ask('/relay/scheduler/due', as('lost', shared))
+  await ask('/relay/former-key', { ...as(name, fresh), body: { former: shared } })
+  mkdirSync(folder, { recursive: true })
+
+  for (const other of ['lost', 'made up']) {
+    await ask('/relay/scheduler/due', as(other, shared))
+    await ask('/relay/former-key', { ...as(other, taken), body: { former: shared } })
+  }
+  const { entries } = await (await vault('/vault/list', proof)).json()
+  expect([entries.length, existsSync(folder)]).toEqual([1, true])
 })

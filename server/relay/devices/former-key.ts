@@ -21,8 +21,9 @@ const isKey = (key: string) => /^[\da-f]{32}$/.test(key)
  * has itself, such as a mailbox, saved logins or a podcast, is laid aside until it has the new key. And whoever finds the former code
  * somewhere finds no chats under it.
  *
- * A thief may leave first, and take all of it along. Nothing here can tell the two apart, so what a second one leaves as well, neither
- * keeps: the browser is signed out, and a page that one has made and the other taken goes offline.
+ * A thief may leave first, and take all of it along. So what a second one leaves as well, neither keeps: the browser is signed out, and a
+ * page that one has made and the other taken goes offline. Only a browser on this very machine is surely the user's, and loses nothing. Who
+ * had no part in the former key when it was first left has found the code since, and takes nothing from anybody.
  */
 export const formerKey: Capability = (relay, { store, secrets, browser, schedule, connectors }) => {
   keepTable(store, 'sharers', [
@@ -39,12 +40,21 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
   ])
   const known = store.prepare<[string], string>('select user from sharers where install = ?').pluck()
   const share = store.prepare('insert or replace into sharers (install, user) values (@install, @user)')
-  const leave = store.prepare('insert or ignore into leavers (former, install, user) values (@from, @install, @to)')
-  /** Who had the former key, and hasn't the new one. */
-  const others = store.prepare<[object], { install: string; user: string; hasLeft: number }>(
-    `select install, user, 1 as hasLeft from leavers where former = @from and user <> @to and install <> @install
-     union select install, user, 0 from sharers where user = @from and install <> @install`,
+  /** Whoever leaves first notes who else had it. They have no new key yet. */
+  const close = store.prepare(
+    `insert into leavers (former, install, user)
+     select @from, install, '' from (select install from sharers where user = @from union select @install)
+     where not exists (select 1 from leavers where former = @from)`,
   )
+  const leave = store.prepare("update leavers set user = @to where former = @from and install = @install and user = ''")
+  const isHere = '(select install from browsers)'
+  /** Who had the former key, and hasn't the new one. */
+  const others = () =>
+    store.prepare<[object], { install: string; user: string; hasLeft: number }>(
+      `select install, user, 1 as hasLeft from leavers
+       where former = @from and user not in ('', @to) and install <> @install and install not in ${isHere}
+       union select install, user, 0 from sharers where user = @from and install <> @install and install not in ${isHere}`,
+    )
   const vaults = openVaultOwners(store)
   /** Its name is known to nobody who hasn't the key. */
   const asideOf = ({ install, user }: Sharer) => createHash('sha256').update(`aside\n${install}\n${user}`).digest('hex')
@@ -59,7 +69,10 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     const moved = { install, from, to }
     store.prepare('update approvals set user = @to where user = @from or install = @install').run(moved)
     store
-      .prepare("delete from hostedPages where install = @install and taken <> '' and user not in (@from, @to)")
+      .prepare(
+        `delete from hostedPages where install = @install and taken <> '' and user not in (@from, @to)
+         and user not in (select user from sharers where install in ${isHere})`,
+      )
       .run(moved)
     store.prepare('update hostedPages set taken = @from where user = @from and install <> @install').run(moved)
     store.prepare('update hostedPages set user = @to where user = @from or install = @install').run(moved)
@@ -73,8 +86,9 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       .run({ key, former, install })
     copy.take(key, former)
     copy.empty(former)
+    close.run(moved)
     // Once: whoever was shut out could say so again and again.
-    const left = leave.run(moved).changes > 0 ? others.all(moved) : []
+    const left = leave.run(moved).changes > 0 ? others().all(moved) : []
     for (const { install } of left) {
       const aside = asideOf({ install, user: to })
       hand(install, aside)
