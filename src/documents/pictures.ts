@@ -1,13 +1,14 @@
 import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import type { ImageEntry } from '#documents/office/pictures'
 import { blobOf, dataUrlOf } from '#files/data-url'
 import { originalOf } from '#photos/originals'
 import { fitInto, loadPicture, redraw } from '#photos/pictures'
 import { sizeInFile } from '#photos/size-in-file'
 import { withoutTraces } from '#photos/without-traces'
+import { loadsByItself } from '#render/links'
 import { textOf } from '#rules/text'
 
 const known = /^data:image\/(?:png|jpe?g|gif|bmp)[;,]/i
@@ -80,8 +81,11 @@ export async function picturesFor(
 async function pictureFor(name: string, said: string, chat: Chat): Promise<ImageEntry | null> {
   const own = /^picture(\d+)$/i.exec(name)?.[1]
   if (own) return firstShown(name, picturesIn(chat)[Number(own) - 1]?.forms ?? [])
+  // Whoever has sent the chat would learn that its document is made again.
+  const isOurs = ({ brought }: Message) => !brought || loadsByItself(name, {})
   const isMade =
-    made.has(name) || chat.messages.some((one) => (one.fileName || one.pdfName) && one.bareText?.includes(`](${name})`))
+    made.has(name) ||
+    chat.messages.some((one) => (one.fileName || one.pdfName) && one.bareText?.includes(`](${name})`) && isOurs(one))
   const address = isMade ? name : said && (await late.generateImage?.(said))
   if (!address) return null
   const found = await firstShown(address, [() => late.getImageBlob76?.(address)])

@@ -57,6 +57,8 @@ test('other hosts are asked by the relay, and never see the token', async () => 
   expect(asked[0]?.[0]).toBe(`https://relay.test/r/picture?url=${encodeURIComponent(source)}`)
   expect(await getImageObjectUrl76('https://relay.test/gone.png')).toBeNull()
   expect([isRelayOrigin76(source), isRelayOrigin76('data:,a')]).toEqual([false, false])
+  // Whoever has sent a chat could have it asked there, and would learn that it is read.
+  expect(isRelayOrigin76(`https://relay.test/r/picture?url=${encodeURIComponent(source)}`)).toBe(false)
 })
 
 test.each([

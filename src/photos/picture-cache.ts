@@ -33,10 +33,11 @@ export function canonicalImageSource76(source: string): string {
   return url.href
 }
 
-/** Only there the page may show its token. */
+/** Only there the page may show its token, and where the relay goes on to another address, anybody may have named that. */
 export function isRelayOrigin76(address: string): boolean {
   if (!URL.canParse(address)) return false
-  const { origin } = new URL(address)
+  const { origin, searchParams } = new URL(address)
+  if (searchParams.has('url')) return false
   const own = [location.href, ...relayBases76()]
     .filter((base) => URL.canParse(base))
     .map((base) => new URL(base).origin)
