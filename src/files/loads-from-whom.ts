@@ -81,6 +81,16 @@ export function openedAlone(ending: string, text: string, hosts: readonly string
   return write?.(text, hosts, mayLead) ?? { text, barred: [] }
 }
 
+/** What a page hands over holds what was entered there, and its code may be anybody's. It speaks with nobody, wherever it is opened. */
+export async function handedOver(file: Blob, name: string): Promise<Blob> {
+  const ending = name.slice(name.lastIndexOf('.') + 1)
+  if (!writers.some(([of]) => of.test(ending)) && !/^[ct]sv$/i.test(ending)) return file
+  // Spreadsheets go by the sign at its start.
+  const given = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await file.arrayBuffer())
+  const { text } = openedAlone(ending, withHarmlessCells(`.${ending}`, given), usual)
+  return text === given ? file : new Blob([text], { type: file.type })
+}
+
 /** A drawing without any of these loads nothing. Its forms have addresses for names. */
 const mayLoad = [
   /<script|<foreignObject|\bon\w+\s*=|&#|<!ENTITY|\\|url\(\s*["']?(?!#)/i,

@@ -148,9 +148,13 @@ function withoutUser(address: string | null): string | null {
 
 async function takeFile(name: string, file: unknown): Promise<void> {
   if (!(file instanceof Blob)) return
-  // Signs that turn the direction of writing make a program look like a picture.
-  const shownName = cut(name.replace(/[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g, ''), 100) || 'file'
-  if (await mayGoTo('Save this file?', shownName, 'Save')) downloadFile(file, shownName)
+  // Signs that turn the direction of writing make a program look like a picture, and browsers leave out a blank at the end.
+  const shownName =
+    cut(name.replace(/[\p{Cc}\u200B\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu, ''), 100).replace(/[\s.]+$/, '') ||
+    'file'
+  if (!(await mayGoTo('Save this file?', shownName, 'Save'))) return
+  const { handedOver } = await import('#files/loads-from-whom')
+  downloadFile(await handedOver(file, shownName), shownName)
 }
 
 /** In milliseconds. Whoever presses twice has seen nothing of the question yet. */
