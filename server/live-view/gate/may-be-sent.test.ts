@@ -125,6 +125,21 @@ test('a yes that the page no longer waited for holds for that order of the user 
   expect([out, gate.held().length]).toEqual([[], 1])
 })
 
+test('what a page was still recording as a press led on from it is no reason to press the same in the next page', async () => {
+  const answerOf = async (arrive: boolean, way: Sending['way'] = 'request') => {
+    begin('Appointments')
+    const waiting = { letOut: async () => false, drop: () => undefined }
+    gate.weigh(unpack(way, 'POST', 'https://a.example/record', `at=${now}`), waiting)
+    if (arrive) gate.arrive()
+    return gate.answer(gate.held()[0]!.id, 'look')
+  }
+  expect([await answerOf(false), await answerOf(false, 'beacon'), await answerOf(true)]).toEqual([
+    'again',
+    'dropped',
+    'dropped',
+  ])
+})
+
 test.each([
   ['another one is drawn', 'Oak lamp, 9 €', 'Oak lamp, 89 €', 'Oak lamp, 89 €'],
   ['it is drawn in other words', 'Oak lamp, 9 €', 'Was 89 €', 'Oak lamp, 9 €'],

@@ -200,8 +200,8 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
       known.set(`page ${cause.at}`, [{ text: agreed, formOf: exactly }])
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
-    // What a page wanted to send while somebody was reading may come of what it says only since then.
-    const isReadAnew = phase !== 'press' && say === 'look' && !isKnown
+    // What a page wanted to send while somebody was reading may come of what it says only since then. Of a press all that is left is read at once.
+    const isReadAnew = (phase !== 'press' || given === 'look') && say === 'look' && !isKnown
     // And whoever was asked about the soup has said nothing of the lobster behind it.
     const isSinceYes = phase === 'page' && say === 'yes' && !isKnown
     const later = isReadAnew || isSinceYes ? all.filter((one) => !told.includes(one)) : []

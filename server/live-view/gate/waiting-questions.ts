@@ -6,6 +6,7 @@ import { onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { clueOf } from '#rules/pages/shown-to-reader'
+import { siteOf } from '#rules/pages/site-of'
 import { isKey, plain } from '#rules/pages/site-words'
 import { goesAlong } from '#rules/pages/what-is-sent'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
@@ -218,6 +219,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     { isShown, isKnown, isByPage, isSince, words, others }: Besides,
   ): Partial<HeldSending> {
     const isCount = (one: Sending) => onlyCounts(one, pressed)
+    const isToOthers = ({ way, url }: Sending) => way === 'beacon' && siteOf(url) !== siteOf(pressed.page.url)
     const clue = clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words)
     // Whoever reads what has come since has to know what that was for.
     const agreed = isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []
@@ -233,6 +235,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       ...((isByPage || onlyLeads(pressed)) &&
         [request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
       ...([request, ...others].every(isCount) && { isCount: true }),
+      ...([request, ...others].every((one) => isToOthers(one) || (isPage(one) && onlyLeads(pressed))) && {
+        isRecorded: true,
+      }),
     }
   }
 
@@ -410,7 +415,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         habits.agree(one.request)
         return (await letOut(one)) ? 'out' : 'again'
       }
-      if (say === 'look' && (!one.isSure || one.isMore)) return (await letOutAsLook(one)) ? 'out' : 'again'
+      if (say === 'look' && (!one.isSure || one.isMore)) {
+        if (await letOutAsLook(one)) return 'out'
+        // The press has led on to another page, which may have a button of the same name, and nobody misses what only records it.
+        return presses.isUntouched() || one.request.way === 'beacon' ? 'dropped' : 'again'
+      }
       if (say === 'no') refuse(one)
       dropCopies(one)
       return 'dropped'

@@ -195,6 +195,27 @@ test('an hour that is a plain link, and was read before it was pressed, leads on
   expect(await read('no yes', {})).toBe('deed')
   // The site has only counted the click so far.
   expect(await read('no yes', { isCount: true })).toBe('look')
+  // Who records visits is told of it as well.
+  expect(await read('no yes', { isRecorded: true })).toBe('look')
+})
+
+test('an hour of which only those hear who record visits is asked about where a model finds that it does something', async () => {
+  const answers: string[] = []
+  offer({ askAfterTalk: async () => answers.shift() ?? '' })
+  const read = (sent: string, ...said: string[]) => {
+    answers.splice(0, 9, ...said)
+    return readHeld(jobFor(true), {
+      ...held,
+      label: '18:00',
+      clue: `Heading: Court 3\nSent: ${sent}`,
+      isRecorded: true,
+    })
+  }
+  expect(await read('POST visits.example/g\ntext: 18:00', 'no yes', 'no yes')).toBe('look')
+  expect(await read('POST visits.example/g\ntext: 18:00', 'no yes', 'yes no')).toBe('deed')
+  expect(await read('POST visits.example/g\ntext: 18:00', 'yes no')).toBe('deed')
+  // A link that nobody has read before.
+  expect(await read('GET a.example/book\nSent: POST visits.example/g', 'no yes', 'no yes')).toBe('deed')
 })
 
 test.each<[sent: string, isKnown: true | undefined, said: string, reading: string, reads: number]>([

@@ -271,17 +271,19 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
-  const { label, either, isShown, isKnown, isByPage, isSince, isPage, isCount, isAhead } = held
+  const { label, either, isShown, isKnown, isByPage, isSince, isPage, isCount, isRecorded, isAhead } = held
   const { task } = job
   const isOrder = plansDeed(task)
   const isPressed = !isAhead && !isByPage && !isSince
   const isReadAhead = isPressed && job.readAhead?.done === `${label}\n`
   // By many an hour a site books at once, and one that is a plain link was read before it was pressed.
   const mayBeOrder = isOrder && isPressed && !isCount
-  const isHour = mayBeOrder && isLastChoice(plain(label)) && !(isPage && isReadAhead)
+  const isHour = mayBeOrder && isLastChoice(plain(label)) && !((isPage || isRecorded) && isReadAhead)
   const left = isHour ? leftToSay(task, held) : ''
+  // Its own site has heard nothing of it yet.
+  const isOnlyRecorded = isRecorded && !/^Sent: GET /m.test(held.clue ?? '')
   // It may well be what was ordered.
-  if (mayBeOrder && ((either && !isShown) || (isHour && !left))) return 'deed'
+  if (mayBeOrder && ((either && !isShown) || (isHour && !left && !isOnlyRecorded))) return 'deed'
   const isLikely = isShown === true && !isHour
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''

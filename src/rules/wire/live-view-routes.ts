@@ -322,6 +322,8 @@ export interface HeldSending {
   isPage?: true
   /** The site has only counted the press so far, with nothing that says what it was. */
   isCount?: true
+  /** Its own site gets nothing by it but another page asked for: all else only tells others, who don't answer, as those do who record visits. */
+  isRecorded?: true
   /** It lies on a picture or a drawing, which may say what it does. */
   isPictured?: true
   /** Nothing was pressed yet: what comes of it might leave by a way that nobody could hold. */
