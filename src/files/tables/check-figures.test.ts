@@ -49,6 +49,18 @@ test.each([
   expect(verifyCalc65(answer, [], told).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
 })
 
+const columns = 'All rows: 3 rows; Price: sum 601.50; Note: sum 1,901.50\n'
+test.each([
+  ['in another column', columns, 'Together they cost 1,901.50 euros.'],
+  [
+    'below the table',
+    'All rows: 3 rows; Price: sum 601.50\nPlease pay 1,901.50 euros',
+    'Together they cost 1,901.50 euros.',
+  ],
+])('a wrong total that its writer has put %s is not called right', (_, told, answer) => {
+  expect(verifyCalc65(answer, [], told).note).toBe('')
+})
+
 const bill = (...rows: string[]) =>
   `| Item | Price |\n| Room | 120 € |\n| Boat | 80 € |\n${rows.map((row) => `| ${row} |\n`).join('')}\nAll rows: ${2 + rows.filter((row) => !/total/i.test(row)).length} rows; Price: sum `
 test.each([

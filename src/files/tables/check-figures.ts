@@ -23,8 +23,11 @@ export function verifyCalc65(answer: string, texts: readonly string[], told: str
   return safely(() => {
     if (!/\d/.test(answer)) return found
     checkSums(answer, found)
-    const isSure = !told || checkSources(answer, told, found)
-    const sums = Array.from(told.matchAll(computedSum), ([, written]) => written!)
+    const computed = [...told.matchAll(computedSum)]
+    const sums = computed.map(([, , written]) => written!)
+    const isKnown = !told || checkSources(answer, told, sums, found)
+    // Of several columns, the answer may name the sum of another one than it says.
+    const isSure = isKnown && new Set(computed.map(([, column]) => column)).size < 2
     checkOwnTotals(answer, told ? wholeTablesIn(told) : texts.flatMap(tablesIn), sums, found)
     if (!told && found.bad.length === 0) checkTotal(answer, texts, found)
     if (found.bad.length > 0) found.note = says('figure.wrong', { faults: found.bad.join('; ') })
@@ -90,22 +93,22 @@ export const anyNumber: RegExp = /(?<![\w.,])\d(?:[\d.,]*\d)?(?![\w]|[.,]\d)/g
 const exactDigits = 5
 
 /**
- * A number that stands neither in the file nor among its sums, and isn't the difference of two of them, is made up. False
- * when one may be right only by chance: whoever adds up wrongly is often wrong by 100, which stands in many a file.
+ * A number that stands neither in the file nor among its sums, and isn't the difference of two of them, is made up. True when each
+ * is a sum that was worked out here: whoever has written a bill may have put a wrong one below it.
  */
-function checkSources(answer: string, told: string, found: FigureCheck): boolean {
+function checkSources(answer: string, told: string, sums: readonly string[], found: FigureCheck): boolean {
   const known = new Set(Array.from(told.matchAll(anyNumber), ([written]) => written))
   const values = [...new Set([...known].flatMap(readingsOf))]
-  const telling = values.filter((value) => digitsOf(String(value)) >= 4)
+  const own = sums.flatMap(readingsOf)
   const exact = new Set(Array.from(answer.matchAll(anyNumber), ([written]) => written)).values()
   let isSure = true
   for (const written of exact) {
     if (digitsOf(written) < exactDigits) continue
     found.checked += 1
     const isAmong = (some: readonly number[]) => readingsOf(written).some((stated) => isFrom(stated, written, some))
-    if (known.has(written) || isAmong(telling)) continue
-    if (isAmong(values)) isSure = false
-    else found.bad.push(says('figure.nowhere', { written }))
+    if (isAmong(own)) continue
+    isSure = false
+    if (!known.has(written) && !isAmong(values)) found.bad.push(says('figure.nowhere', { written }))
   }
   return isSure
 }
@@ -192,7 +195,7 @@ function wholeTablesIn(told: string): string[][][] {
   const [, count] = /^All rows: (\d+) rows/m.exec(told) ?? []
   return tablesIn(told).filter((rows) => rows.slice(1).filter((cells) => !isTotal(cells)).length === Number(count))
 }
-const computedSum = new RegExp(`: sum (${number})`, 'g')
+const computedSum = new RegExp(`([^;:\\n]*): sum (${number})`, 'g')
 
 const cellNumber = /^-?\d(?:[\d.,]*\d)?$/
 
