@@ -417,6 +417,23 @@ test('among many corrections, another account, sum or name is shown, and what ma
   )
 })
 
+test.each([
+  ['notice is given three months ahead', 'notice is given nine months ahead'],
+  ['the tenant pays the owner', 'the owner pays the tenant'],
+  ['it is legal to let it', 'it is illegal to let it'],
+  ['the deposit is paid back', 'the deposit is hardly paid back'],
+])('among many corrections, “%s” does not become “%s” unseen', async (was, now) => {
+  const lines = Array.from({ length: 20 }, (_, place) => `we recieve teh keys on day ${'abcdefghijklmnopqrst'[place]}`)
+  const mended = lines.map((line, place) => `${place + 1}| ${line.replace('recieve teh', 'receive the')}`)
+  const rest = Array(30).fill('thanks')
+  const { content } = await edit(
+    'Correct the typos',
+    [text('lease.txt', [...lines, was, ...rest].join('\n'))],
+    [...mended, `21| ${now}`].join('\n'),
+  )
+  expect(content).toContain(`21 of 51 lines have changed.\n\n\`\`\`diff\n- ${was}\n+ ${now}\n\`\`\``)
+})
+
 test('of a long line nothing that has changed is cut off', async () => {
   const long = `${'the left of two doors, '.repeat(20)}thanks`
   const { content } = await edit(

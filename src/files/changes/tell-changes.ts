@@ -5,6 +5,7 @@ import { Shift } from '#files/office/shift'
 import type { SheetEdit, Strip, TableChange } from '#files/office/table-edits'
 import type { FilesSays } from '#files/says'
 import { literal } from '#rules/language/literal'
+import { dlDist100 } from '#rules/language/spelling'
 import { largestOf } from '#rules/largest'
 import { sitesIn } from '#rules/safety/reach'
 import { shorten } from '#rules/text'
@@ -81,7 +82,8 @@ function reliedOn(pairs: readonly Pair[], isRewritten: boolean): Pair[] {
   const ranked = pairs.flatMap((pair) => {
     const [gone, come] = wordsChanged(pair)
     const changed = [...gone, ...come]
-    const key = JSON.stringify([gone, come])
+    const isAnother = saysAnother(pair, gone, come)
+    const key = JSON.stringify([gone, come, isAnother && pair])
     if (known.has(key)) return []
     known.add(key)
     const all = pair.join(' ').match(word)?.length ?? 0
@@ -89,12 +91,29 @@ function reliedOn(pairs: readonly Pair[], isRewritten: boolean): Pair[] {
     const [isPlace, isFigure, isName] = [place, figure, name].map((sign) => (one: string) => sign.test(one))
     const signs = isMended ? [isPlace!, isFigure!, denies, isName!] : [isPlace!, isFigure!]
     const rank = signs.findIndex((isOne) => changed.some(isOne))
-    return rank < 0 ? [] : { pair, rank }
+    if (rank < 0) return isMended && isAnother ? { pair, rank: signs.length } : []
+    return { pair, rank }
   })
   return ranked
     .sort((one, other) => one.rank - other.rank)
     .slice(0, mostReliedOn)
     .map(({ pair }) => pair)
+}
+
+/** "Nine months" in place of "three months" corrects no spelling, nor does "the owner pays the tenant" the other way round. */
+function saysAnother(pair: Pair, gone: readonly string[], come: readonly string[]): boolean {
+  const [was, now] = pair.map((line) => line.match(word) ?? []) as [string[], string[]]
+  if (was.length === now.length) return was.some((one, place) => one.length > 2 && !isSpeltAnew(one, now[place]!))
+  const isNew = (others: readonly string[]) => (one: string) =>
+    one.length > 3 && !others.some((other) => isSpeltAnew(one, other))
+  return gone.some(isNew(come)) || come.some(isNew(gone))
+}
+
+/** "Illegal" is no other spelling of "legal". */
+function isSpeltAnew(one: string, other: string): boolean {
+  const [short, long] = one.length < other.length ? [one, other] : [other, one]
+  const isTurned = long.length > short.length + 1 && long.endsWith(short)
+  return !isTurned && dlDist100(one, other, long.length) <= long.length / 2
 }
 
 /** Those that only the old line has, and those that only the new one has. */

@@ -192,8 +192,8 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
   const isClosed = (column: number) =>
     isRowClosed || hidden.some(({ first, last }) => column >= first && column <= last)
   /** A row or a column that is said to be hidden, or has no room for a letter. */
-  const hasNoRoom = (isHidden: string | undefined, size: string | undefined) =>
-    isOn(isHidden) || Number(size) < smallestShown
+  const hasNoRoom = (isHidden: string | undefined, size: string | undefined, least: number) =>
+    isOn(isHidden) || Number(size) < least
   return {
     isClosed,
     /** Its place among the columns that are shown. */
@@ -204,7 +204,7 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
       else if (name === 'sheetView') view = areasIn(attributes.topLeftCell)[0]
       else if (name === 'pane' && /frozen/i.test(attributes.state ?? '')) start = view
       else if (name === 'sheetFormatPr') usualHeight = attributes.defaultRowHeight
-      else if (name === 'col' && hasNoRoom(attributes.hidden, attributes.width))
+      else if (name === 'col' && hasNoRoom(attributes.hidden, attributes.width, smallestShown))
         hidden.push({ first: Number(attributes.min) - 1, last: Number(attributes.max) - 1 })
       else if (name === 'col' && Number(attributes.width) < narrowest)
         narrow.push([Number(attributes.min) - 1, 0, Number(attributes.max) - 1, 0])
@@ -212,7 +212,7 @@ export function followPlaces({ cells, byRule }: ReturnType<typeof cellLooks>, be
         before = { column: -2, text: '' }
         row = Number(attributes.r) - 1 || row + 1
         height = attributes.ht
-        isRowClosed = hasNoRoom(attributes.hidden, height ?? usualHeight)
+        isRowClosed = hasNoRoom(attributes.hidden, height ?? usualHeight, smallestRead)
         // Whoever has come to the end of a list looks no further for one more row.
         isFarBelow ||= filled.row >= 0 && row - filled.row > farthest.below
         isForNow = isRowClosed && (isFiltered || Number(attributes.outlineLevel) > 0)

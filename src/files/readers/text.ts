@@ -14,7 +14,8 @@ export async function readText({ file, signal, tell }: ReadOrder): Promise<Found
 export async function readCsv({ file, signal, tell }: ReadOrder): Promise<Found> {
   const keep = keepingOf(file)
   const read = await atDesk('readTable', [file], { signal, tell, keep })
-  return read.reason ? unreadable(read.reason) : { ...found(read, keep), csvStats65: read.stats }
+  const { reason, stats, unseenRows } = read
+  return reason ? unreadable(reason) : { ...found(read, keep), csvStats65: stats, ...(unseenRows && { unseenRows }) }
 }
 
 /** Nothing of a temporary chat is stored. */

@@ -71,10 +71,18 @@ export interface TableStats {
   errorCells: number
 }
 
+/** Whoever has come to the end of a list looks no further for one more row than so many empty ones. */
+const farthest = 200
+
 /** The table as a model reads it, one row a line, with what was counted on the way. */
-export function csvToTableText65(file: { name?: string }, text: string): { text: string; stats: TableStats } {
+export function csvToTableText65(
+  file: { name?: string },
+  text: string,
+): { text: string; stats: TableStats; unseenRows: string } {
   const stats: TableStats = { rows: 0, cols: 0, blankCells: 0, errorCells: 0 }
   const lines = [`## CSV: ${file.name || 'file'}`]
+  const unseen: string[] = []
+  let empty = 0
   for (const row of csvRows(text, separatorOf(text))) {
     const cells = row.map((cell) =>
       cell
@@ -89,6 +97,10 @@ export function csvToTableText65(file: { name?: string }, text: string): { text:
       else if (errorValue.test(cell)) stats.errorCells += 1
     }
     lines.push(`| ${cells.join(' | ')} |`)
+    const filled = cells.filter(Boolean).join(' · ')
+    if (!filled) empty += 1
+    else if (empty > farthest) unseen.push(filled)
+    else empty = 0
   }
-  return { text: lines.join('\n'), stats }
+  return { text: lines.join('\n'), stats, unseenRows: unseen.join('; ') }
 }
