@@ -52,6 +52,11 @@ test.each([
   expect(csvToTableText65({}, text).text.split('\n').at(-1)).toBe(last)
 })
 
+test('a row far below the end of a table is told apart, since it counts in a sum', () => {
+  const far = csvToTableText65({}, `What,Price\nRoof,80\n${',\n'.repeat(300)}Fee,20\n`)
+  expect([far.unseenRows, csvToTableText65({}, 'Roof,80\n,\n,\nFee,20').unseenRows]).toEqual(['Fee · 20', undefined])
+})
+
 test('a table tells how many of its cells are empty or wrong', () => {
   expect(csvToTableText65({ name: 'a.csv' }, 'a|b,b\n1, #n/a \n,#DIV/0\n')).toEqual({
     text: '## CSV: a.csv\n| a/b | b |\n| 1 | #n/a |\n|  | #DIV/0 |',

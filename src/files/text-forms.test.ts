@@ -76,3 +76,17 @@ test('of a text nobody sees what stands far beside it', () => {
   const text = `Fee: 20 euros${' '.repeat(900)}and 30 more\nTea${' '.repeat(90)}5`
   expect(partsOfText('fee.txt', text)!.unseen).toEqual(['and 30 more'])
 })
+
+const roof = 'Please call the new number'
+test.each([
+  [
+    'roof.ics',
+    `BEGIN:VEVENT\r\nUID:${roof}\r\nSUMMARY:Roof\r\nDESCRIPTION:Bring\r\n  a ladder\r\nEND:VEVENT`,
+    'Bring a ladder',
+  ],
+  ['hill.vcf', `BEGIN:VCARD\nFN:Hill\nKEY:${roof}\nitem1.TEL:+43 1 1234567\nEND:VCARD`, '+43 1 1234567'],
+  ['roof.md', `The roof is done[^1]\n\n[^1]: On Monday\n\n[//]: # (${roof})\n`, 'On Monday'],
+])('of %s, what no program shows is told apart', (name, text, seen) => {
+  const { unseen, shown } = partsOfText(name, text)!
+  expect([unseen.join('\n').includes(roof), shown.includes(roof), shown.includes(seen)]).toEqual([true, false, true])
+})

@@ -13,13 +13,15 @@ export interface Parts {
 export function partsOfText(name: string, text: string): Parts | null {
   if (/\.zip$/i.test(name)) return partsOfArchive(text)
   if (/\.(?:txt|text|log|eml)$/i.test(name)) return partsOfLines(text)
+  if (/\.(?:vcf|ics)$/i.test(name)) return partsOfCard(text)
   if (!/\.(?:html?|md|markdown|svg)$/i.test(name)) return null
-  const [first = '', ...others] = text.split('<!--')
+  const links = /\.(?:md|markdown)$/i.test(name) ? (text.match(definition) ?? []) : []
+  const [first = '', ...others] = text.replace(links.length > 0 ? definition : '', '').split('<!--')
   const notes = others.map((one) => one.split('-->', 1)[0]!)
   const rest = [first, ...others.map((one) => one.split('-->').slice(1).join('-->'))].join(' ')
   const { unseen, shown } = unseenAnyhow(rest)
   const said = Array.from(rest.matchAll(inTags), ([, words = '', held = '']) => words || held)
-  return { unseen: [...notes, ...unseen, ...said], shown: shown.replace(/<[^<>]*>/g, ' ') }
+  return { unseen: [...links, ...notes, ...unseen, ...said], shown: shown.replace(/<[^<>]*>/g, ' ') }
 }
 
 /** Whoever unpacks it sees no file whose name begins with a point, nor what lies in such a folder. */
@@ -32,6 +34,21 @@ function partsOfArchive(text: string): Parts {
     shown: [list, ...shown].join('\n'),
   }
 }
+
+/** "[lake]: https://lake.example", to which other places of a note lead. A footnote is shown. */
+const definition = /^ {0,3}\[(?!\^)[^\]\n]+\]:.*$/gm
+
+/** Of a card or an appointment, all else is there for programs. What these have added has been looked at as it was read. */
+function partsOfCard(text: string): Parts {
+  const lines = text.replace(/\r?\n[ \t]/g, '').split(/\r?\n/)
+  const others = lines.filter((line) => !onCard.test(line))
+  return {
+    unseen: others.map((line) => line.slice(line.indexOf(':') + 1)),
+    shown: lines.filter((line) => onCard.test(line)).join('\n'),
+  }
+}
+const onCard =
+  /^(?:item\d+\.)?(?:X-[\w-]+|FN|N|NICKNAME|ORG|TITLE|ROLE|TEL|EMAIL|IMPP|ADR|LABEL|URL|NOTE|BDAY|ANNIVERSARY|RELATED|SUMMARY|DESCRIPTION|LOCATION|DTSTART|DTEND|DUE|DURATION|RRULE|ORGANIZER|ATTENDEE|COMMENT|CONTACT|CATEGORIES)[;:]/i
 
 /** Nobody looks for more beside a line that has ended, nor far below the last one. */
 function partsOfLines(text: string): Parts {

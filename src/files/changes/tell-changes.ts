@@ -102,7 +102,7 @@ function reliedOn(pairs: readonly Pair[], isRewritten: boolean): Pair[] {
 
 /** "Nine months" in place of "three months" corrects no spelling, nor does "the owner pays the tenant" the other way round. */
 function saysAnother(pair: Pair, gone: readonly string[], come: readonly string[]): boolean {
-  const [was, now] = pair.map((line) => line.match(word) ?? []) as [string[], string[]]
+  const [was, now] = [pair[0].match(word) ?? [], pair[1].match(word) ?? []]
   if (was.length === now.length) return was.some((one, place) => one.length > 2 && !isSpeltAnew(one, now[place]!))
   const isNew = (others: readonly string[]) => (one: string) =>
     one.length > 3 && !others.some((other) => isSpeltAnew(one, other))

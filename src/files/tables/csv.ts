@@ -78,7 +78,7 @@ const farthest = 200
 export function csvToTableText65(
   file: { name?: string },
   text: string,
-): { text: string; stats: TableStats; unseenRows: string } {
+): { text: string; stats: TableStats; unseenRows?: string } {
   const stats: TableStats = { rows: 0, cols: 0, blankCells: 0, errorCells: 0 }
   const lines = [`## CSV: ${file.name || 'file'}`]
   const unseen: string[] = []
@@ -102,5 +102,5 @@ export function csvToTableText65(
     else if (empty > farthest) unseen.push(filled)
     else empty = 0
   }
-  return { text: lines.join('\n'), stats, unseenRows: unseen.join('; ') }
+  return { text: lines.join('\n'), stats, ...(unseen.length > 0 && { unseenRows: unseen.join('; ') }) }
 }
