@@ -3,7 +3,7 @@ import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { withHarmlessCells } from '#files/office/harmless-formula'
 import { escapeText } from '#kit/markup'
-import { harmlessDrawing } from '#render/harmless-drawing'
+import { harmlessDrawing, harmlessPage } from '#render/harmless-drawing'
 import { loadingNothing } from '#render/loading-nothing'
 import { addressInCode, sitesAsked, sitesOfData, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
@@ -84,10 +84,11 @@ export function openedAlone(ending: string, text: string, hosts: readonly string
 /** What a page hands over holds what was entered there, and its code may be anybody's. It speaks with nobody, wherever it is opened. */
 export async function handedOver(file: Blob, name: string): Promise<Blob> {
   const ending = name.slice(name.lastIndexOf('.') + 1)
-  if (!writers.some(([of]) => of.test(ending)) && !/^[ct]sv$/i.test(ending)) return file
+  const isTable = /^[ct]sv$/i.test(ending)
+  if (!isTable && !writers.some(([of]) => of.test(ending))) return file
   // Spreadsheets go by the sign at its start.
   const given = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await file.arrayBuffer())
-  const { text } = openedAlone(ending, withHarmlessCells(`.${ending}`, given), usual)
+  const { text } = openedAlone(ending, isTable ? withHarmlessCells(`.${ending}`, given) : given, usual)
   return text === given ? file : new Blob([text], { type: file.type })
 }
 
@@ -96,6 +97,8 @@ const mayLoad = [
   /<script|<foreignObject|\bon\w+\s*=|&#|<!ENTITY|\\|url\(\s*["']?(?!#)/i,
   /(?<!xmlns(?::\w+)?\s*=\s*["'][^"']*)(?:\/\/|https?:)/i,
 ]
+/** Written out, by the letters' numbers, or as a folder on somebody's machine. */
+const namesPlace = new RegExp(String.raw`${mayLoad[1]!.source}|=[^<>]*&#|\\\\`, 'i')
 /** Drawing programs note their own address, where nothing is loaded. */
 const notes = /<!--[^<]*-->|\srdf:\w+="[^"<]*"/g
 const loadsMore = (text: string) => mayLoad.some((sign) => sign.test(text.replace(notes, '')))
@@ -115,6 +118,11 @@ const writers: readonly [ending: RegExp, (text: string, hosts: readonly string[]
   ],
   [/^svg$/i, (text) => ({ text: loadsMore(text) ? harmlessDrawing(text) : text, barred: [] })],
   [/^(?:xml|rss|atom|xht(?:ml)?)$/i, (text) => ({ text: loadsMore(text) ? asData(text) : text, barred: [] })],
+  // Many an app exports a table so.
+  [
+    /^(?:doc|xls)$/i,
+    (text) => ({ text: /^\s*</.test(text) && namesPlace.test(text) ? harmlessPage(text) : text, barred: [] }),
+  ],
   [/^(?:md|markdown)$/i, (text, hosts) => ({ text: loadingNothing(text, hosts), barred: [] })],
 ]
 

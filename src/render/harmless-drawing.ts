@@ -15,3 +15,12 @@ export function harmlessDrawing(svg: string): string {
   const safe = purifier.sanitize(svg)
   return loads.test(safe) ? '' : safe
 }
+
+const loading = ['style', 'link', 'img', 'picture', 'source', 'audio', 'video', 'input', 'svg', 'math']
+const pages = { WHOLE_DOCUMENT: true, FORBID_TAGS: loading, FORBID_ATTR: ['style', 'src', 'background'] }
+
+/** A page for an office program, which keeps to no policy and works out what begins with "=". */
+export const harmlessPage = (page: string): string =>
+  DOMPurify(window)
+    .sanitize(page, pages)
+    .replace(/(>\s*)(?==)/g, "$1'")
