@@ -99,7 +99,7 @@ const exactDigits = 5
 function checkSources(answer: string, told: string, sums: readonly string[], found: FigureCheck): boolean {
   const known = new Set(Array.from(told.matchAll(anyNumber), ([written]) => written))
   const values = [...new Set([...known].flatMap(readingsOf))]
-  const own = sums.flatMap(readingsOf)
+  const own = [...new Set(sums.flatMap(readingsOf))]
   const exact = new Set(Array.from(answer.matchAll(anyNumber), ([written]) => written)).values()
   let isSure = true
   for (const written of exact) {
@@ -131,7 +131,7 @@ function isFrom(stated: number, written: string, values: readonly number[]): boo
   const isSame = (value: number) => Math.abs(value - stated) <= 0.51 / 10 ** decimals
   if (values.some(isSame)) return true
   const some = values.slice(0, mostPairs)
-  return some.some((one) => some.some((other) => isSame(one + other) || isSame(one - other)))
+  return some.some((one) => some.some((other) => one !== other && (isSame(one + other) || isSame(one - other))))
 }
 
 const totals = [

@@ -120,6 +120,14 @@ test.each([
   expect(figuresFor(text, 'How much?', 900, today)).toContain(`Euro: ${sum},`)
 })
 
+test.each([
+  ['Amount due | 601.50', 'sum 601.50'],
+  ['Garden | 601.75', 'sum 1,203.25'],
+])('below three prices, “%s” counts once', (last, sum) => {
+  const text = `## Sheet: A\nWhat | Euro\nRoof | 100.50\nDoor | 200.25\nWindow | 300.75\n${last}`
+  expect(figuresFor(text, 'How much?', 900, today)).toContain(`Euro: ${sum},`)
+})
+
 test('amounts in one column say nothing of the rates in another', () => {
   const text = '## CSV: a.csv\n| Coin | Rate | Amount |\n| USD | 1 | 50 |\n| EUR | 1.085 | 100 |\n| GBP | 1.272 | 200 |'
   expect(figuresFor(text, 'How much?', 900, today)).toContain(
