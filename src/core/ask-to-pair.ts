@@ -25,7 +25,8 @@ export async function askToPair(code: string): Promise<{ number: string; others:
   const found = base ? await readBlob(base, keyOfCode(code), '__devices150') : null
   if (!found) return null
   const others = found === 'missing' ? [] : normDevices150({ list: found.devices }, 1).list
-  const number = String(10 + Math.floor(secureRandom() * 90))
+  // A letter that is sent to thousands would guess two digits for many of them.
+  const number = String(1000 + Math.floor(secureRandom() * 9000))
   const asked: PairingAsked = { number, name: currentDevice150().name, at: Date.now() }
   if (others.length > 0) await storeBlob(base, keyOfCode(code), place, JSON.stringify(asked))
   return { number, others: others.toSorted((one, other) => other.lastSeen - one.lastSeen) }

@@ -154,8 +154,8 @@ async function isAtHand(code: string): Promise<boolean> {
   if (isThere) {
     const number = await promptSheet176('Which number does your other device show?', {
       label: `${name} shows it now, under Settings → Devices. If that isn’t a device of your own, stop here: whoever has it would read all your chats.`,
-      placeholder: 'Two digits',
-      maxlength: 2,
+      placeholder: 'Four digits',
+      maxlength: 4,
       confirmLabel: 'Pair',
       fileButtonLabel: 'I don’t have it here',
       onFileButton: () => {
