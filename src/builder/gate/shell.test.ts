@@ -1,9 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openGateShell } from '#builder/gate/shell'
+import { state } from '#core/state'
 import { sessionNode84 } from '#relay/nodes'
 import { isSandboxed } from '#tools/commands/place'
 import { sessionGet84 } from '#tools/commands/record'
 import { forgetShell, sessionPoll84, sessionSend84, sessionStart84 } from '#tools/commands/shell'
+import { savedChat } from '../../../tests/support/saved-state'
 
 vi.mock('#relay/nodes', () => ({ sessionNode84: vi.fn() }))
 vi.mock('#tools/commands/place', () => ({ isSandboxed: vi.fn((node: string) => node === 'sealed') }))
@@ -44,4 +46,17 @@ test('nothing is sent where there is no sandbox, and one that was left behind go
   expect(await openGateShell({})).toMatch(/unavailable/)
   expect([vi.mocked(forgetShell).mock.calls.length, vi.mocked(sessionSend84).mock.calls.length]).toEqual([2, 0])
   expect(isSandboxed).toHaveBeenCalledWith('bare')
+})
+
+test('an app that stands in two chats goes nowhere while it is tried out, if a letter was read in one of them', async () => {
+  const chat = (id: string, more = {}) => ({
+    ...savedChat(id, ['Build a diary'], more),
+    buildJob: { jobId20: 'diary' } as never,
+  })
+  state.chats = { first: chat('first'), second: chat('second') }
+  await openGateShell({ jobId20: 'diary' })
+  state.chats.second = chat('second', { othersRead: true })
+  await openGateShell({ jobId20: 'diary' })
+  const reached = vi.mocked(sessionStart84).mock.calls.map(([, options]) => options?.reach)
+  expect(reached).toEqual([undefined, { hosts: [], addresses: [] }])
 })

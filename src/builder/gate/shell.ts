@@ -1,6 +1,7 @@
+import { chatsWith } from '#builder/finished/same-app'
 import type { BuildJob } from '#builder/job/job-record'
 import { reachIn } from '#chats/known-addresses'
-import { state } from '#core/state'
+import { holdsOthersWords } from '#chats/others-words'
 import { sessionNode84 } from '#relay/nodes'
 import { textOf } from '#rules/text'
 import { isSandboxed } from '#tools/commands/place'
@@ -45,8 +46,9 @@ export async function openGateShell(
   // A page that was closed meanwhile has left its own, with files from then.
   if (sessionGet84(key)) await forgetShell(key)
   // The user has said yes to the build, and nothing of it leaves the sandbox. Who forbids shells has none here either.
-  const chat = Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === jobId20)
-  const started = await sessionStart84(key, { agreed: true, reach: reachIn(chat) })
+  // An app may stand in several chats, and a letter have been read in any of them.
+  const steered = chatsWith(jobId20 ?? null).find(holdsOthersWords)
+  const started = await sessionStart84(key, { agreed: true, reach: reachIn(steered) })
   if (!started.ok) return 'No code runner was available.'
   const { sessionId, node: place } = started.session
   if (!isSandboxed(place)) {
