@@ -37,7 +37,7 @@ test('a reason is told in words', () => {
 test.each([
   ['x,"a,b",y', [['x', 'a,b', 'y']]],
   ['say "so ""we"" say",b', [['say so "we" say', 'b']]],
-  ['a\r\n\n  \nb,\r"c\nd"', [['a'], ['b', ''], ['c\nd']]],
+  ['a\r\n\n  \nb,\r"c\nd"', [['a'], [''], ['  '], ['b', ''], ['c\nd']]],
   ['"never closed, ""\nb', [['never closed, "\nb']]],
   ['', []],
 ])('the rows of %j', (text, rows) => {
@@ -52,9 +52,12 @@ test.each([
   expect(csvToTableText65({}, text).text.split('\n').at(-1)).toBe(last)
 })
 
-test('a row far below the end of a table is told apart, since it counts in a sum', () => {
-  const far = csvToTableText65({}, `What,Price\nRoof,80\n${',\n'.repeat(300)}Fee,20\n`)
-  expect([far.unseenRows, csvToTableText65({}, 'Roof,80\n,\n,\nFee,20').unseenRows]).toEqual(['Fee · 20', undefined])
+test.each([
+  [',\n'.repeat(300), 'Fee · 20'],
+  ['\n'.repeat(300), 'Fee · 20'],
+  [',\n\n,\n', undefined],
+])('a row far below the end of a table is told apart, since it counts in a sum', (between, unseen) => {
+  expect(csvToTableText65({}, `What,Price\nRoof,80\n${between}Fee,20\n`).unseenRows).toBe(unseen)
 })
 
 test('a table tells how many of its cells are empty or wrong', () => {

@@ -32,7 +32,7 @@ export function* csvRows(text: string, separator = ','): Generator<string[]> {
       row.push(field)
       field = ''
       if (sign === separator) continue
-      if (isFilled(row)) yield row
+      yield row
       row = []
       if (sign === '\r' && text[at + 1] === '\n') at += 1
     }
@@ -84,6 +84,10 @@ export function csvToTableText65(
   const unseen: string[] = []
   let empty = 0
   for (const row of csvRows(text, separatorOf(text))) {
+    if (!isFilled(row)) {
+      empty += 1
+      continue
+    }
     const cells = row.map((cell) =>
       cell
         .replaceAll('|', '/')
