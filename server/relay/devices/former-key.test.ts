@@ -4,6 +4,8 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { deviceHeaders, localApp } from '../../../tests/support/local-app'
 import { proofOf } from '../../../tests/support/vault'
+import { openStore } from '../../store'
+import { keepNotification } from '../notify/push'
 
 /** All but the browser on this machine ask from elsewhere. */
 const as = (name: string, key: string) => {
@@ -127,4 +129,25 @@ test.each([
   }
   const { entries } = await (await vault('/vault/list', proof)).json()
   expect([entries.length, existsSync(folder)]).toEqual([1, true])
+})
+
+test('a question that is open when a phone is unpaired can no longer be answered in its notification there', async () => {
+  const { ask, dataDir } = localApp()
+  const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
+  await ask('/relay/scheduler/due', as('own', shared))
+  await ask('/relay/push/approval', {
+    ...as('own', shared),
+    body: { approvalId: 'mail', detail: 'Send it?', isSeen: true },
+  })
+  const store = openStore(dataDir)
+  const notify = () => keepNotification(store, { title: 'Send it?', body: '', approvalId: 'mail' })
+  const answer = async (token: string) => {
+    await ask(`/relay/push/fetch?t=${token}`)
+    return (await ask('/relay/push/action', { body: { token, approvalId: 'mail', action: 'allow' } })).status
+  }
+  const [early, late] = [notify(), notify()]
+  const before = await answer(early)
+  await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
+  expect([before, await answer(late)]).toEqual([200, 403])
+  store.close()
 })

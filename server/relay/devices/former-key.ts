@@ -67,6 +67,10 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     for (const table of underDigest)
       store.prepare(`update or replace ${table} set owner = ? where owner = ?`).run(to, from)
     const moved = { install, from, to }
+    // What is open is answered on the page: its notification may stand on the device that is shut out.
+    store
+      .prepare('delete from notifications where approvalId in (select approvalId from approvals where user = ?)')
+      .run(from)
     store.prepare('update approvals set user = @to where user = @from or install = @install').run(moved)
     store
       .prepare(
