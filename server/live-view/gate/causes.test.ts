@@ -31,3 +31,16 @@ test.each([
   const press = (label: string): Press => ({ kind: 'press', label, around: '', filled: [], page })
   expect(ledTo(press(next), press(day)).chosen).toEqual(chosen)
 })
+
+test('of an open list of prices only the entry counts that was chosen there', () => {
+  const packs = ['10 pills £3', '20 pills £5', '50 pills £9']
+  const pageWith = (list: string[], value: string): Press['page'] => ({
+    ...{ url: 'https://a.example/', text: ['Pack', ...list, 'Order'].join('\n') },
+    elements: [{ text: 'Pack', type: 'select-one', value }, { text: 'Order' }],
+  })
+  const press = { kind: 'press', around: '', filled: [['Pack', packs[1]!]] } as const
+  const before: Press = { ...press, label: packs[1]!, around: 'Pack', page: pageWith(packs, packs[0]!) }
+  const now: Press = { ...press, label: 'Order', page: pageWith([], packs[1]!) }
+  const it = unpack('request', 'POST', 'https://a.example/orders', `pack=${packs[1]}`)
+  expect(tell(it, ledTo(now, before)).lines).toEqual(['Pack: 20 pills £5'])
+})

@@ -50,9 +50,11 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   if (!latest || isElsewhere || refusesTracking(latest.page, latest.label)) return now
   const { page, label, around, after = '' } = latest
   const isSame = page.url === now.page.url
+  // An open list shows what all of its entries cost, and by now what was chosen stands in its field.
+  const cost = isInList(label, now.page) ? (latest.costBefore ?? []) : costUpTo(latest, now.page.isQuestion)
   const known = {
     ...now,
-    costBefore: costUpTo(latest, now.page.isQuestion).filter((line) => !isSame || !isCountedOn(line, now.page.text)),
+    costBefore: cost.filter((line) => !isSame || !isCountedOn(line, now.page.text)),
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
     setBefore: setUpTo(latest, now.page),

@@ -7,7 +7,7 @@ import { aPress, isMoment, kindOf, letters, type Sending } from '#rules/pages/re
 import { beginsContract, saysMore } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
-import { isWord, says, wordsIn } from '#rules/pages/site-words'
+import { isKey, isWord, says, wordsIn } from '#rules/pages/site-words'
 import { whatIsSent } from '#rules/pages/what-is-sent'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import type { Hands } from '../as-whom/who-acts'
@@ -56,7 +56,8 @@ export function coveredBy(
 ): 'all' | 'more' | null {
   const way = wayFor(request, content)
   if (isCount && latestYes?.pressedAt === told.pressedAt) return 'all'
-  if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return null
+  if (latestYes?.pressedAt !== told.pressedAt) return null
+  if (latestYes.ways.includes(way)) return isNextOfList(request, latestYes) ? 'more' : null
   const isThereAgain = latestYes.ways.some((one) => one.startsWith(`${wayOf(content)}\n`))
   const { values } = latestYes
   // “with: C9” may be a second thing, and tells nobody which. Many a form is sent whole, once to be summed up and once to be ordered.
@@ -76,6 +77,27 @@ export function coveredBy(
   const isToldAll = !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
   return !isThereAgain && (isRead || isToldAll) ? 'all' : 'more'
 }
+
+/**
+ * Many a shop sends each dish of a basket by itself. The next one says nothing but what stands in the question, and names something there that hasn't been
+ * sent yet: the soup goes out once.
+ */
+function isNextOfList({ method, values }: Sending, yes: Yes): boolean {
+  const news = values.filter(
+    ([, value]) => isWordOrNumber.test(value) && !yes.values.has(value) && !isMoment(value) && !isKey(value),
+  )
+  const said = yes.asked.lines.join('\n')
+  const isNext =
+    method !== 'GET' &&
+    news.some(([, value]) => isWord.test(value)) &&
+    notIn(
+      said,
+      news.map(([, value]) => value),
+    ).length === 0
+  if (isNext) yes.values = new Set([...yes.values, ...news.map(([, value]) => value)])
+  return isNext
+}
+const isWordOrNumber = /[\p{L}\p{N}]/u
 
 /** But for where it goes, and when. */
 export const saysNothing = (it: Sending): boolean =>

@@ -125,6 +125,25 @@ test('a yes that the page no longer waited for holds for that order of the user 
   expect([out, gate.held().length]).toEqual([[], 1])
 })
 
+test('of a basket that is sent dish by dish somebody only reads the next one, unless the user was told nothing of it or it has gone out', async () => {
+  begin('Place order', { filled: [], around: 'Soup 1 · Bread 1 · Jam 1 · £9.00' })
+  const isRead = async (dish: string, quantity = 1) => {
+    send('/lines', JSON.stringify({ dish, quantity, key: `7c9e6679f41b4d5a${out.length}` }))
+    const [{ id, isMore = false }] = gate.held() as [HeldSending]
+    await gate.answer(id, isMore || out.length === 0 ? 'yes' : 'no')
+    return isMore
+  }
+  expect(await isRead('Soup')).toBe(false)
+  expect([await isRead('Bread'), await isRead('Jam')]).toEqual([true, true])
+  expect([await isRead('Soup'), out.length]).toEqual([false, 3])
+  begin('Place order', { filled: [], around: 'Soup 1 · Bread 1 · £6.00' })
+  out = []
+  expect([await isRead('Soup'), await isRead('Bread', 4)]).toEqual([false, false])
+  begin('Place order', { filled: [], around: 'Soup 1 · Bread 1 · £6.00' })
+  out = []
+  expect([await isRead('Soup'), await isRead('Lobster')]).toEqual([false, false])
+})
+
 test('what a page was still recording as a press led on from it is no reason to press the same in the next page', async () => {
   const answerOf = async (arrive: boolean, way: Sending['way'] = 'request') => {
     begin('Appointments')

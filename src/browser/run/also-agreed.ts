@@ -75,7 +75,10 @@ export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = ''): 
   // Of what is only fetched, its address may say all there is to say.
   const fetched = Array.from(clue.matchAll(/^Sent: GET (\S+)/gm), ([, address]) => address!)
   const sent = [...new Set([...fetched, ...sentBeside(clue, told)])]
-  const question = (numbered: string) => `A user has said yes to “${label}” in a web page, and was shown this:
+  const order = plansDeed(job.task)
+    ? ` in a web page, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”`
+    : ' in a web page'
+  const question = (numbered: string) => `A user has said yes to “${label}”${order}, and was shown this:
 ${untrusted(lines.join('\n'), 'page')}
 Along with that its site is told this:
 ${untrusted(numbered, 'page')}
