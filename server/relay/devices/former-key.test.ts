@@ -7,9 +7,9 @@ import { proofOf } from '../../../tests/support/vault'
 import { openStore } from '../../store'
 import { keepNotification } from '../notify/push'
 
-/** All but the browser on this machine ask from elsewhere. */
+/** All but the browsers on this machine ask from elsewhere. */
 const as = (name: string, key: string) => {
-  const from = name === 'own' ? undefined : { 'X-Forwarded-For': '203.0.113.9' }
+  const from = name.startsWith('own') ? undefined : { 'X-Forwarded-For': '203.0.113.9' }
   return { headers: { ...deviceHeaders(name), 'X-Vexora-User-Key': key, ...from } }
 }
 
@@ -65,23 +65,27 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
   expect(await keysOf(fresh)).toEqual([true, false, false])
 })
 
-test('what a device has saved itself is out of its reach while it is unpaired, and there again once it has the new code', async () => {
-  const { ask } = localApp()
-  const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
-  const vault = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as('tablet', shared) })
-  const proof = await proofOf(vault)
-  await vault('/vault/add', { ...proof, host: 'shop.example', username: 'ann', password: 'one' })
-  const found = async () => {
-    const feed = await ask('/relay/api/podcast/feed/series-1', { ...as('tablet', shared), method: 'PUT', body: 'Feed' })
-    return [(await (await vault('/vault/list', proof)).json()).entries.length, feed.status]
-  }
-  await ask('/relay/scheduler/due', as('tablet', shared))
-  expect(await found()).toEqual([1, 200])
-  await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
-  expect(await found()).toEqual([0, 403])
-  await ask('/relay/scheduler/due', as('tablet', fresh))
-  expect(await found()).toEqual([1, 200])
-})
+test.each(['tablet', 'own other browser'])(
+  'what a device has saved itself is out of its reach while it is unpaired, and there again once it has the new code: %s',
+  async (device) => {
+    const { ask } = localApp()
+    const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
+    const vault = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as(device, shared) })
+    const proof = await proofOf(vault)
+    await vault('/vault/add', { ...proof, host: 'shop.example', username: 'ann', password: 'one' })
+    const found = async () => {
+      const feed = await ask('/relay/api/podcast/feed/series-1', { ...as(device, shared), method: 'PUT', body: 'Feed' })
+      return [(await (await vault('/vault/list', proof)).json()).entries.length, feed.status]
+    }
+    await ask('/relay/scheduler/due', as('own', shared))
+    await ask('/relay/scheduler/due', as(device, shared))
+    expect(await found()).toEqual([1, 200])
+    await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
+    expect(await found()).toEqual([0, 403])
+    await ask('/relay/scheduler/due', as(device, fresh))
+    expect(await found()).toEqual([1, 200])
+  },
+)
 
 test('whoever finds the former pairing code reads no chat, and who has left with it first keeps no page and no sign-in', async () => {
   const { ask, dataDir } = localApp()

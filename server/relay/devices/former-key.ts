@@ -22,7 +22,7 @@ const isKey = (key: string) => /^[\da-f]{32}$/.test(key)
  * somewhere finds no chats under it.
  *
  * A thief may leave first, and take all of it along. So what a second one leaves as well, neither keeps: the browser is signed out, and a
- * page that one has made and the other taken goes offline. Only a browser on this very machine is surely the user's, and loses nothing. Who
+ * page that one has made and the other taken goes offline. Only a browser on this very machine is surely the user's, and loses nothing to one elsewhere. Who
  * had no part in the former key when it was first left has found the code since, and takes nothing from anybody.
  */
 export const formerKey: Capability = (relay, { store, secrets, browser, schedule, connectors }) => {
@@ -47,13 +47,14 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
      where not exists (select 1 from leavers where former = @from)`,
   )
   const leave = store.prepare("update leavers set user = @to where former = @from and install = @install and user = ''")
-  const isHere = '(select install from browsers)'
+  const here = '(select install from browsers)'
+  const mayLose = `(install not in ${here} or @install in ${here})`
   /** Who had the former key, and hasn't the new one. */
   const others = () =>
     store.prepare<[object], { install: string; user: string; hasLeft: number }>(
       `select install, user, 1 as hasLeft from leavers
-       where former = @from and user not in ('', @to) and install <> @install and install not in ${isHere}
-       union select install, user, 0 from sharers where user = @from and install <> @install and install not in ${isHere}`,
+       where former = @from and user not in ('', @to) and install <> @install and ${mayLose}
+       union select install, user, 0 from sharers where user = @from and install <> @install and ${mayLose}`,
     )
   const vaults = openVaultOwners(store)
   /** Its name is known to nobody who hasn't the key. */
@@ -75,7 +76,7 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     store
       .prepare(
         `delete from hostedPages where install = @install and taken <> '' and user not in (@from, @to)
-         and user not in (select user from sharers where install in ${isHere})`,
+         and user not in (select user from sharers where install in ${here})`,
       )
       .run(moved)
     store.prepare('update hostedPages set taken = @from where user = @from and install <> @install').run(moved)
