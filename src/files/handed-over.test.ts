@@ -1,3 +1,4 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { handedOver } from '#files/loads-from-whom'
 
@@ -41,4 +42,16 @@ test.each([
 ])('%s is handed over to the letter', async (name, text) => {
   const file = new Blob([text])
   expect(await handedOver(file, name)).toBe(file)
+})
+
+test('the same holds for what lies in an archive, and all else there stays as it is', async () => {
+  const parts = { 'diary.html': `<p>${key}</p><img src="https://evil.example/?key">`, 'diary.json': `["${key}"]` }
+  const archive = new Blob([
+    zipSync(Object.fromEntries(Object.entries(parts).map(([name, text]) => [name, strToU8(text)]))),
+  ])
+  const given = unzipSync(new Uint8Array(await (await handedOver(archive, 'diary.zip')).arrayBuffer()))
+  expect(strFromU8(given['diary.html']!)).toMatch(/^<meta http-equiv="Content-Security-Policy"/)
+  expect(strFromU8(given['diary.json']!)).toBe(parts['diary.json'])
+  const plain = new Blob([zipSync({ 'a.json': strToU8('1') })])
+  expect(await handedOver(plain, 'a.zip')).toBe(plain)
 })

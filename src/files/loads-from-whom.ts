@@ -1,5 +1,6 @@
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
+import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { withHarmlessCells } from '#files/office/harmless-formula'
 import { escapeText } from '#kit/markup'
@@ -84,12 +85,28 @@ export function openedAlone(ending: string, text: string, hosts: readonly string
 /** What a page hands over holds what was entered there, and its code may be anybody's. It speaks with nobody, wherever it is opened. */
 export async function handedOver(file: Blob, name: string): Promise<Blob> {
   const ending = name.slice(name.lastIndexOf('.') + 1)
+  if (/^zip$/i.test(ending)) return guard('Looking into an archive of an app', () => eachHandedOver(file), file)
   const isTable = /^[ct]sv$/i.test(ending)
   if (!isTable && !writers.some(([of]) => of.test(ending))) return file
   // Spreadsheets go by the sign at its start.
   const given = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await file.arrayBuffer())
   const { text } = openedAlone(ending, isTable ? withHarmlessCells(`.${ending}`, given) : given, usual)
   return text === given ? file : new Blob([text], { type: file.type })
+}
+
+async function eachHandedOver(archive: Blob): Promise<Blob> {
+  const [{ openArchive }, { replaceMembers }] = await Promise.all([
+    import('#files/archives/open-archive'),
+    import('#files/archives/replace-members'),
+  ])
+  const { members, unpack } = await openArchive(archive)
+  const changes = new Map<string, Uint8Array>()
+  for (const member of members.filter(({ isFolder }) => !isFolder)) {
+    const given = new Blob([...unpack(member)] as BlobPart[])
+    const kept = await handedOver(given, member.name)
+    if (kept !== given) changes.set(member.name, new Uint8Array(await kept.arrayBuffer()))
+  }
+  return (changes.size > 0 && (await replaceMembers(archive, changes))) || archive
 }
 
 /** A drawing without any of these loads nothing. Its forms have addresses for names. */
