@@ -7,7 +7,7 @@ import { canBeRevalidated, connRevalidate64 } from '#connectors/check-and-sign-o
 import { saveAnswered } from '#connectors/downloads'
 import { textOfFile } from '#connectors/file-text'
 import { generalReads, mayReadUnasked, readsMeant, readsNamed } from '#connectors/general-reads'
-import { inviterOf, unansweredFrom } from '#connectors/invitations'
+import { inviterOf } from '#connectors/invitations'
 import { type Ask, foundIn, lookFor, type Read } from '#connectors/look-for'
 import { noteMailsRead } from '#connectors/mails-read'
 import { permissionValue } from '#connectors/may-do'
@@ -391,7 +391,7 @@ function invitersIn(result: unknown): Sent[] {
     const from = inviterOf(event)
     const text = [event.summary, event.location, event.description].map(textOf).join('\n')
     const begins = Date.parse(textOf(recordOf(event.start).dateTime))
-    return from ? { from, text, isInvitation: unansweredFrom(event) ? 'open' : 'answered', begins } : []
+    return from ? { from, text, isInvitation: true as const, begins } : []
   })
 }
 

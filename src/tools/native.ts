@@ -61,8 +61,8 @@ export interface ToolCallRun {
 export interface Sent {
   from: string
   text: string
-  /** One that was answered is the user's own plan, but may have been changed since. */
-  isInvitation?: 'open' | 'answered'
+  /** Whoever has invited the user may change it at any time, also once they have said yes. */
+  isInvitation?: true
   /** When the event begins to which it invites. */
   begins?: number
   /** What nobody may see who opens it. */

@@ -40,7 +40,7 @@ function placesOf({ mails = [], readFrom = [], sources = [], files = [] }: Parti
  * mails and pages it is the one with the account, the number or the site that the text has.
  */
 export function placeKept(message: Partial<Message>, chat: Chat, text: string): string {
-  const { content = '', whence = '', whenceEach = [], sources = [], mails = [] } = message
+  const { content = '', whence = '', whenceEach = [], sources = [], mails = [], hadRead } = message
   const says = understandSays(chat)
   const data = dataNamed(text)
   const holds = (there: string) => data.some((datum) => holdsDatum(there, datum))
@@ -52,7 +52,9 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
   const [writer, ...others] = peopleIn(place.includes('@') ? place : told)
   // “Ben’s account: DE12 …”, which no answer has told, may be out of another mail that was read beside his.
   if (writer && others.length === 0 && (isAllTold(text, chat) || writersReadFor(message, chat) < 2))
-    return says('placeMailOf', { from: writer.address })
+    return hadRead?.of.some(({ by }) => by === writer.address)
+      ? placeTold(whence)
+      : says('placeMailOf', { from: writer.address })
   if (others.length > 0 && !place.includes('@')) return placeTold(told)
   const page = sources.find(({ url, snippet = '', isWritten }) => !isWritten && holds(`${hostOf(url)}\n${snippet}`))
   const site = place || (data.length > 0 && sitesIn(told)[0]) || (page ? hostOf(page.url) : allPlacesOf(message, chat))

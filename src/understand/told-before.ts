@@ -17,7 +17,7 @@ import { understandSays } from '#understand/says'
 import { handsBack, saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { sayingOf } from '#wishes/patterns'
-import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold, ofSomebody } from '#wishes/pointing'
+import { isPlaceAlone, isYetToWrite, keepsOnlyThis, meansTalk, meansTold, ofSomebody } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -135,11 +135,6 @@ function toldEarlier(chat: Chat, thing: string): Told | undefined {
   const at = places.findLast((place) => shareIn({ text: messages[place]!.content, title: '' }, thing) > isThat)
   return at === undefined ? undefined : whereRead(told(messages, at), messages[at]!, chat, '')
 }
-
-/** "The second one", "la troisième" */
-const isPlaceAlone = (thing: string): boolean =>
-  ordinalIn(thing) !== null &&
-  said(thing).pieces.every((piece) => is(piece, 'article', 'it', 'little', 'end') || ordinalIn(piece.text) !== null)
 
 /** "Save the page", "guarda la página": it was read, and its answer tells what it says. */
 const isPageAlone = (thing: string): boolean => says(thing, 'page') && saysOnly(thing, 'page', 'article', 'little')

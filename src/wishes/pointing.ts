@@ -1,3 +1,5 @@
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { numberWords } from '#rules/records/amounts'
 import { namesSecret } from '#rules/safety/told-secrets'
 import { eachSayingOf, saying, sayingFirst, sayingOf, sayingOnly, signsOf } from '#wishes/patterns'
 import { is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
@@ -29,6 +31,16 @@ export function meansTold(thing: string): boolean {
   const kind = writingIn(rest)
   return (isThese || isThe(first)) && kind !== null && (kind.rest.length === 0 || (isThese && names(kind.rest, first)))
 }
+
+/** "The second one", "la troisième", "the first two": of what was told before. */
+export const isPlaceAlone = (thing: string): boolean =>
+  ordinalIn(thing) !== null &&
+  said(thing).pieces.every(
+    (piece) =>
+      is(piece, 'article', 'it', 'little', 'end', 'several') ||
+      numberWords.has(piece.text) ||
+      ordinalIn(piece.text) !== null,
+  )
 
 /** "Her", "ihnen": whoever was spoken of. */
 export const meansSomebody = (who: string): boolean => isOneOfThem.test(who.trim()) || isSeveral.test(who.trim())

@@ -1,6 +1,6 @@
 import { wholeTime } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
-import { meansTold, withThing } from '#wishes/pointing'
+import { isPlaceAlone, meansTold, withThing } from '#wishes/pointing'
 import type { Ordered } from '#wishes/read'
 import { is, type Mark, type Piece, saidWithin } from '#wishes/said'
 import { verbs } from '#wishes/told'
@@ -52,6 +52,7 @@ export function thingsSaid(what: string, clause: string): string[] | null {
   const [before = '', after = ''] = [clause[at - 1], clause[at + what.length]]
   // A title in quotes is one thing, whatever stands in it.
   if (/["“„«]/.test(before) && /["”“»]/.test(after)) return [what]
+  if (isPlaceAlone(what)) return null
   // "2 milk", of "make that 2 milks", would be "2".
   if (/^\p{Ll}/u.test(after) && /\p{Ll}$/u.test(what)) return null
   const groups: Piece[][] = [[]]

@@ -218,7 +218,7 @@ test('words of a mail that its reader may never see are told below an answer tha
   expect(await tells('What does the fence cost?', '900 euros.')).toBeUndefined()
 })
 
-test('an event that somebody has put into the calendar by an invitation names them until the user has answered, and later what it was before', async () => {
+test('an event that somebody has put into the calendar by an invitation names them also once the user has said yes: its title and place may be changed at any time', async () => {
   await signIn('gcal')
   const [start, end] = [1, 2].map((hours) => ({ dateTime: new Date(Date.now() + hours * 3_600_000).toISOString() }))
   const attendees = [{ email: 'test@google.example', self: true, responseStatus: 'needsAction' }]
@@ -243,7 +243,7 @@ test('an event that somebody has put into the calendar by an invitation names th
   expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])
   Object.assign(event, { attendees })
   attendees[0]!.responseStatus = 'accepted'
-  expect(await tells(...ofRent)).toEqual(['From Google Calendar.', undefined])
+  expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])
 })
 
 test('“Ask on the side” warns of the same as the chat', async () => {

@@ -192,7 +192,7 @@ function tellingMost(signs: readonly string[], passages: readonly Passage[]): Te
 
 /** Mails by who has sent them, and all else that services have told. */
 export function readNow(turn: Read): Passage[] {
-  const writtenBy = (turn.writtenBy ?? []).filter(({ isInvitation }) => isInvitation !== 'answered')
+  const { writtenBy = [] } = turn
   const passageOf = (one: Sent) => ({ of: originOf(one), text: `${one.from}\n${one.text}` })
   const [mails, invitations] = [false, true].map((isOf) =>
     writtenBy.filter(({ isInvitation }) => Boolean(isInvitation) === isOf),

@@ -241,16 +241,20 @@ export async function noteDown(
   }
   if (!isKept) return say(chat, words('notSaved', { kind: 'note' }))
   const line = words(now.isNew ? 'noted' : 'added', { title: titleOf(now.note) })
-  const isNews = isReckoned || isThoughtUp(missing, message) || isUnread(missing, line, chat)
+  const isNews = isReckoned || isThoughtUp(missing, message) || isUnread(missing, `${line}\n${message}`, chat)
   return say(chat, isNews ? `${line}\n\n${missing}` : line)
 }
 
-/** Once a mail was read here, it may have told a model what to write down: what stands nowhere above, the user is shown. */
-function isUnread(text: string, line: string, chat: Chat): boolean {
+/**
+ * Once a mail was read here, it may have told a model what to write down: what stands nowhere above, the user is shown. Of "what I have to bring" they see
+ * in any case which things of the answer have come to their list.
+ */
+function isUnread(text: string, said: string, chat: Chat): boolean {
   if (!holdsOthersWords(chat)) return false
-  const shown = [line, ...chat.messages.map(({ content }) => content)].join('\n').toLowerCase()
-  const bare = (one: string) => withoutPlaces(thingIn(one), chat)
-  return text.split('\n').some((one) => !shown.includes(bare(one).toLowerCase()))
+  const read = [said, ...chat.messages.map(({ content }) => content)].join('\n')
+  const isShown = (one: string) =>
+    (isLine(one) ? said : read).toLowerCase().includes(withoutPlaces(thingIn(one), chat).toLowerCase())
+  return !text.split('\n').every(isShown)
 }
 
 /** "Make me a packing list": what a model has put on it, nobody has read yet. */

@@ -36,7 +36,7 @@ import { withoutPlaces } from '#understand/place-read'
 import { isAtPlace } from '#understand/told-before'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
-import { says } from '#wishes/said'
+import { isFiller, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /** An answer with what was asked for it, or what the user has told. */
@@ -56,6 +56,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   // "Both dates" are in the answer, while "those ingredients" may be of the page alone.
   const isAll = (isBoth && wish.keeps === 'deeds') || (value.match(gaps) ?? []).every(isThat)
   const all = shownIn(turn, isAll)
+  const meant = isAll ? all : speakingOf((value.match(gaps) ?? []).join(), all, own)
   const text = written.replace(ofUser, '')
   // “Pay Rolf 640 euros”, of “You owe him 640 euros”: what is to be done with it, a model has to say.
   const [deed = ''] = tellsOnly.test(wish.name) ? [] : (/^\P{L}*\p{L}+/u.exec(text) ?? [])
@@ -63,7 +64,9 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   const isTold = (part: string) => {
     // "Her number" may stand on a card of which no answer has told. One that was told is of whom it was told.
     const isUnread = !isAll && !all.some((one) => areFiguresIn(part, one.text))
-    return all.some((one) => tells(one, part, `${value} ${deed}`, isAll, isUnread) && isAtPlace(one.text, part, place))
+    return meant.some(
+      (one) => tells(one, part, `${value} ${deed}`, isAll, isUnread) && isAtPlace(one.text, part, place),
+    )
   }
   const parts = text.split(eachClause)
   if (isBoth ? parts.every(isTold) : isTold(text)) return written
@@ -74,7 +77,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   const ofThat = named.length > 0 ? all.filter((one) => isAnyIn(named, `${one.asked} ${one.text}`)) : []
   const read = sentencesMeant(
     about,
-    closest(about, ofThat.length > 0 ? ofThat : all, isAll ? [] : tellingIn(asPointed(value))),
+    closest(about, ofThat.length > 0 ? ofThat : meant, isAll ? [] : tellingIn(asPointed(value))),
   )
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (read && asksForLanguage(own)) return `${written} (“${read}”)`
@@ -90,17 +93,26 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   return read && (isAll || isListed || (parts.some(isMostTold) && !isUntold)) ? withRead(value, read) : written
 }
 
+/** "Tom’s offer" was told where he is spoken of, and no other one is his. */
+function speakingOf(named: string, all: readonly Shown[], own: string): readonly Shown[] {
+  const words = tellingIn(named).filter((word) => !isFiller(word))
+  const fits = all.map(({ asked, text }) => (own.includes(text) ? 0 : foundIn(words, `${asked}\n${text}`).length))
+  return all.filter((_, at) => fits[at] === Math.max(...fits))
+}
+
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
 export const ofOnePlace: Step = (text, { value, turn }) => {
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return text
   const all = shownIn(turn, false)
   const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], value))
-  const heard = unsaid.filter((word) => all.some((one) => isAnyIn([word], one.text)))
+  const heard = unsaid.filter((word) => all.some(({ asked, text }) => isAnyIn([word], `${asked}\n${text}`)))
   // "Pay the rent there": of two accounts in one answer, it is that of the rent.
   const isThere = ({ asked, text: shown }: Shown) =>
     areAllIn(heard, `${asked} ${shown}`) && (vitalDataIn(text).length === 0 || isSaidIn(shown, text))
   if (heard.length < 2 || all.some(isThere)) return text
-  return withRead(value, sentencesMeant(text, closest(text, shownIn(turn, true))))
+  // Whose number it is, its name tells, and no number that a stranger may have chosen.
+  const names = heard.filter((word) => !/\d/.test(word))
+  return withRead(value, sentencesMeant(text, closest(names.join(' '), shownIn(turn, true), names)))
 }
 
 /** Nothing is said beside what is open, but under which head it belongs. */

@@ -30,7 +30,7 @@ import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, isPointing } from '#turn/others/anew/gaps'
 import { beforeAnd } from '#turn/others/data-in-texts'
-import { isSteered, tellingIn } from '#turn/others/of-own-words'
+import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
@@ -55,9 +55,11 @@ export const timeFrom: Filler = ({ order, value, first, own, turn }) => {
 function asTold(written: string, value: string, { messages }: Chat): string {
   const told = asPointed(value)
   const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
-  if (!at || behindIt.test(told)) return written
+  const before = beforeWhat(told)
+  // "Vor dem Zug nach Linz" is no time after it.
+  if (!at || (!before && behindIt.test(told))) return written
   const zone = userZone()
-  const { minutes = isDayBefore(told) ? aDay : 0, event = '' } = beforeWhat(told) ?? {}
+  const { minutes = isDayBefore(told) ? aDay : 0, event = '' } = before ?? {}
   const about = tellingIn(told)
     .filter((word) => !timeWords.has(word))
     .join(' ')
@@ -66,7 +68,14 @@ function asTold(written: string, value: string, { messages }: Chat): string {
   const place = about || event || hasOwnTime(told) ? null : ordinalIn(told)
   const isOfDays = minutes % aDay === 0 && !place
   const find = (answer: string, ts?: number, isOfApp?: boolean) => {
-    const read = isOfApp ? null : timesTold(place && !ordinalIn(answer) ? timeAt(place, answer) : answer, ts)
+    if (isOfApp) return null
+    const days = timesByDay(answer)
+    const isOfPlace = place && !ordinalIn(answer) && days.length > 1
+    const there = (isOfPlace && days.at(place > 0 ? place - 1 : place)) || naming(event || about, days) || answer
+    const read = timesTold(there, ts)
+    // “Piano at 14:00, and violin at 16:30”
+    const beside = timesTold(naming(event || about, there.split(eachPart)), ts)
+    if (read && beside?.clocks.length) read.clocks = beside.clocks
     return read && (minutes === 0 || !isOfDays || read.days.length > 0) ? read : null
   }
   const { told: read, isOfThat } = toldOf(event || about, { messages }, find) ?? {}
@@ -93,8 +102,16 @@ const behindIt = saying('behindIt')
 /** "Segunda" is a Monday as well. */
 const hasOwnTime = (told: string): boolean => timesIn(told).some(({ said }) => said.clock ?? said.weekdays)
 
+/** Of several times those beside what the user has named. Empty where it stands beside none. */
+function naming(named: string, parts: readonly string[]): string {
+  const timed = parts.filter((part) => timesIn(part).length > 0)
+  const fits = timed.map((part) => foundIn(tellingIn(named), part).length)
+  const most = Math.max(...fits)
+  return most > 0 ? timed.filter((_, at) => fits[at] === most).join(', ') : ''
+}
+
 /** “Thursday, 5 November, at 9 or Friday at 14:30” are two: each goes on until another day is told. */
-function timeAt(place: number, answer: string): string {
+function timesByDay(answer: string): string[] {
   const all: string[] = []
   for (const part of answer.split(eachPart).flatMap(eachDay)) {
     if (timesIn(part).length === 0) continue
@@ -102,7 +119,7 @@ function timeAt(place: number, answer: string): string {
     if (all.length > 0 && timesIn(longer).filter(hasDay).length < 2) all.splice(-1, 1, longer)
     else all.push(part)
   }
-  return (all.length > 1 && all.at(place > 0 ? place - 1 : place)) || answer
+  return all
 }
 
 /** “On Thursday at 9 or on Friday” */
