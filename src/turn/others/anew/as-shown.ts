@@ -143,8 +143,9 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
     if (reminder) return { text: withoutPlaces(reminder.text ?? '', chat), asked: '' }
     // “I measured 226 volts. Is that much?”
     const isOwn = one.role === 'user' && one !== message && at >= firstOwn
-    // "Do it" tells nothing.
-    const isTold = (said: string) => !isQuestion(said) && tellingIn(said).length > 0
+    // "Do it" and "Keep track of it" tell nothing.
+    const isOrder = (said: string) => isToldAsOrder(said) || (Boolean(messages[at + 1]?.ordered) && says(said, 'it'))
+    const isTold = (said: string) => !isQuestion(said) && !isOrder(said) && tellingIn(said).length > 0
     const told = isOwn ? sentencesOf(surelyOwn(one)).filter(isTold) : []
     return { text: told.join(' '), asked: '' }
   })
