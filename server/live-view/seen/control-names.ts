@@ -105,17 +105,21 @@ export function openNames(
     element.matches(mereButtons) ||
     (pressed.has(element) &&
       !element.matches('input,textarea,select,option,label,summary,a[href]:not([href^="#"],[href^="javascript:"])'))
-  /** Of two, that is the one that is filled while the other has the colour behind both, or has the thicker border. What sends a form, or lies over the page, is no choice. */
+  /**
+   * Of a few, that is the one that is filled while the others have the colour behind them all, or has the thicker border, or a ring. What sends a form, or lies over the
+   * page, is no choice.
+   */
   const looksOf = (element: Element) => {
     const { own, all } = besideOf(element)
-    if (all.length !== 2 || !isButton(element) || choiceOf(element)) return ''
-    // Each has to be the other one's neighbour, too.
-    const [one, other] = all.map((each) => {
+    if (all.length < 2 || all.length > 12 || !isButton(element) || choiceOf(element)) return ''
+    // Each has to be the others' neighbour, too.
+    const buttons = all.flatMap((each) => {
       const button = [each, ...Array.from(each.querySelectorAll('*'))].find(isButton)
-      return button && besideOf(button).own === each ? button : null
+      return button && besideOf(button).own === each ? button : []
     })
+    const [one, other] = buttons
     const isAction = (each: Element) => each.matches('form [type=submit], form button:not([type])')
-    if (!one || !other || isAction(one) || isAction(other)) return ''
+    if (!one || !other || buttons.length < all.length || buttons.some(isAction)) return ''
     // Of rows that can be pressed each second one is often filled.
     const isRow = one.getBoundingClientRect().bottom <= other.getBoundingClientRect().top
     if (isRow && !one.matches(mereButtons)) return ''
@@ -123,10 +127,14 @@ export function openNames(
       if (box.matches('body > header,nav,footer,dialog,[role=dialog]') || getComputedStyle(box).position === 'fixed')
         return ''
     const behind = colourOf(own.parentElement)
-    const isFilled = (each: Element) => Number(colourOf(each) !== behind)
     const border = (each: Element) => Number.parseFloat(getComputedStyle(each).borderBottomWidth)
-    const by = isFilled(one) - isFilled(other) || border(one) - border(other)
-    return by === 0 ? '' : by > 0 === (own === all[0]) ? 'set' : 'left'
+    const ring = (each: Element) => Number(getComputedStyle(each).boxShadow !== 'none')
+    const weights = buttons.map((each) => Number(colourOf(each) !== behind) * 100 + border(each) * 2 + ring(each))
+    const most = Math.max(...weights)
+    const isAlone = weights.filter((weight) => weight === Math.min(...weights)).length === all.length - 1
+    if (!isAlone || most === Math.min(...weights)) return ''
+    const isSet = weights[all.indexOf(own)] === most
+    return all.length > 2 ? (isSet ? 'one' : '') : isSet ? 'set' : 'left'
   }
   const contentOf = (element: Element) => {
     const field = element as HTMLInputElement

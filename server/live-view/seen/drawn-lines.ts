@@ -404,8 +404,11 @@ export function openDrawnLines(window?: Window): DrawnLines {
       const { name, box, control, ground, outer, start } = level
       if (level.picture && box[3] <= largestSign) putSign(level)
       const isPainted = written === start && ground !== (levels.at(-1) ?? page).ground && isSwatch(level)
+      if (control && written === start && ground !== (levels.at(-1) ?? page).ground && isKnob(box, control.box))
+        control.hasKnob = true
       // A switch may have no word, and its name stand beside it. Then perhaps only its colour tells whether it is on.
       const isSwitch = control?.state || (isPainted && box[2] > box[3] * 1.4)
+      if (isPainted && control?.hasKnob && !control.state && isOn(nameOfColour(control.colour))) control.state = '☑'
       if (written === start && control && control.box === box && (control.isHere || isSwitch)) {
         put(level, { text: control.state || '…' }, true)
         Object.assign(line.at(-1)!, { isOurs: true })
@@ -551,6 +554,12 @@ function footOf([x, y, width, height]: Box, slope: number): Box {
   const line = Math.min(width, 24)
   return slope === 0 ? [x, y, width, height] : [slope < 0 ? x : x + width - line, y, line, height]
 }
+
+/** It slides from one end of its switch to the other. */
+const isKnob = ([, , width, height]: Box, [, , whole, high]: Box): boolean =>
+  height > high / 2 && width < whole * 0.7 && whole > high * 1.4 && whole < high * 3
+/** One that is off is grey, or red beside a green one. That is never said of any: it might reassure somebody. */
+const isOn = (colour: string) => isStrong(colour) && !/red/.test(colour)
 
 /** A small square or dot of a colour, as in a legend. */
 function isSwatch({ name, box: [, , width, height], ground, isDoubtful }: Level): boolean {

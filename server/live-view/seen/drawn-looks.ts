@@ -4,6 +4,7 @@ import { isClear } from './colour-names'
 export const styles = [
   ...['display', 'visibility', 'opacity', 'position', 'float', 'overflow-x', 'clip', 'clip-path', 'mask-image'],
   ...['-webkit-text-fill-color', '-webkit-background-clip', 'background-color', 'background-image', 'color-scheme'],
+  ...['background-position-x', 'background-position-y', '-webkit-mask-position-x', '-webkit-mask-position-y'],
   ...['text-decoration-line', 'text-decoration-color', 'text-decoration-thickness', 'text-underline-offset'],
   ...['white-space-collapse', 'unicode-bidi', 'direction', 'writing-mode', 'transition-duration', 'animation-name'],
   ...[
@@ -103,6 +104,9 @@ export function lookOf(values: readonly string[]): Look {
   const image = style('background-image')
   const isFilled = style('-webkit-background-clip') === 'text'
   const isStruck = decoration.includes('line-through') && isLine
+  // Many a page has all its signs in one picture, of which each place shows another.
+  const pictureIn = (given: string, kind: string) =>
+    given.startsWith('url(') ? `${given} ${style(`${kind}-position-x`)} ${style(`${kind}-position-y`)}` : ''
   const widthOf = (side: string) => Number.parseFloat(style(`border-${side}-width`)) || 0
   const isWide = (side: string) => widthOf(side) > 0
   const isAbove = isWide('top') && !isClear(style('border-top-color'))
@@ -133,7 +137,7 @@ export function lookOf(values: readonly string[]): Look {
     isHidden: /hidden|collapse/.test(style('visibility')),
     opacity: Number(style('opacity') || 1),
     hasImage: image.includes('('),
-    picture: [style('mask-image'), image].find((one) => one.startsWith('url(')) ?? '',
+    picture: pictureIn(style('mask-image'), '-webkit-mask') || pictureIn(image, 'background'),
     fill: insideOf(style('box-shadow')) ?? coloursIn(image).find((one) => !isClear(one)) ?? style('background-color'),
     filter: style('filter').replace('none', ''),
     isTint,

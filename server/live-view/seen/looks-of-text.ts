@@ -1,3 +1,4 @@
+import { hash76 } from '#rules/hash'
 import { remembered } from '#rules/worked-out-once'
 import type { Box } from './boxes'
 import { filtered, nameOfColour } from './colour-names'
@@ -42,13 +43,22 @@ export function nameTones(
     if (counts.get(colour)! < Math.max(few, letters / 4)) place.tone = nameOf(colour)
 }
 
-/** Only of a sign that stands on controls and elsewhere as well anything is told: that it is the same. */
+/**
+ * Only of a sign that stands on controls and elsewhere as well anything is told: that it is the same. It has one name on all pages, since its legend may stand
+ * on another one.
+ */
 export function nameSigns(signs: readonly { place: Place; picture: string }[]): void {
   const places = new Map<string, Place[]>()
   for (const { place, picture } of signs) places.set(picture, [...(places.get(picture) ?? []), place])
-  const both = [...places.values()].filter((all) => new Set(all.map(({ control }) => !control)).size > 1)
-  for (const [at, all] of both.entries()) for (const place of all) place.text = ` {sign ${at + 1}} `
+  for (const [picture, all] of places)
+    if (new Set(all.map(({ control }) => !control)).size > 1)
+      for (const place of all) place.text = ` {sign ${nameOfSign(picture)}} `
 }
+/** In letters alone: another number of the same sign would be no news. */
+const nameOfSign = (picture: string) =>
+  hash76(picture)
+    .replace(/\d/g, (digit) => 'ghijklmnop'[Number(digit)]!)
+    .slice(0, 5)
 
 /** A dot may be all frame, and a row have no more than a bar at its side. */
 export function fillOf({ fill, frame, frameWidth, bar }: Look, [, , width, height]: Box): string {

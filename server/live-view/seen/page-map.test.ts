@@ -242,10 +242,29 @@ test.each<[what: string, markup: string, says: string[]]>([
     'which sign of a legend stands on it',
     `<p>${sign('M0 0h9')} bestellt ${sign('M9 9v9')} zeigt</p><p>Tee <button>${sign('M9 9v9')}</button> <button id=it>${sign('M0 0h9')}</button> <button>${sign('M1 1h1')}</button></p>`,
     [
-      '{straight above HERE: sign 1 bestellt sign 2 zeigt}',
+      '{straight above HERE: sign lomln bestellt sign cegjd zeigt}',
       '{left of HERE: Tee}',
-      '{sign 1} bestellt {sign 2} zeigt',
-      'Tee [{sign 2}] [{sign 1} … {HERE}]',
+      '{sign lomln} bestellt {sign cegjd} zeigt',
+      'Tee [{sign cegjd}] [{sign lomln} … {HERE}]',
+    ],
+  ],
+  [
+    'which of two signs that are parts of one picture',
+    `<style>i { display: inline-block; width: 20px; height: 20px; background: url(data:,a) } .b { background-position: -20px 0 }</style><p><i></i> zeigt <i class=b></i> bestellt</p><p><button><i></i> Tee</button> ${it('<i class=b></i> Rum')}</p>`,
+    [
+      '{straight above HERE: sign fgfmp zeigt sign filln bestellt}',
+      '{sign fgfmp} zeigt {sign filln} bestellt',
+      '[{sign fgfmp}] [Tee] [{sign filln} {HERE}] [Rum {HERE}]',
+    ],
+  ],
+  [
+    'that a switch is on which is only painted, and of none that it is off',
+    `<style>u { display: inline-block; width: 44px; height: 24px; background: #aaa; cursor: pointer } u i { display: block; width: 20px; height: 20px; background: #fff } .b { background: #06c }</style><p><u tabindex=0 class=b><i></i></u> Jeden Monat</p><p><u tabindex=0><i></i></u> Mit Namen</p>${it('Tee')}`,
+    [
+      '{straight above HERE: […] Mit Namen / [☑] Jeden Monat}',
+      '[☑ {blue}] Jeden Monat',
+      '[… {grey}] Mit Namen',
+      '[Tee {HERE}]',
     ],
   ],
   [

@@ -21,6 +21,8 @@ export interface Control extends Role {
   /** What has a higher one lies over it. */
   layer: number
   holdsOthers?: true
+  /** As a switch has one. */
+  hasKnob?: true
 }
 
 /** Of a text what stands in one line. */

@@ -1,7 +1,7 @@
 import { keepLatest } from '#rules/keep-latest'
 import { placeOf } from '#rules/pages/browser-address'
 import { piecesOfLine } from '#rules/pages/shown-to-reader'
-import { asHidden, asShown, counted, isWord, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, counted, isWord, withAnyState, withoutNotes } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import type { ShownSince } from '#rules/wire/live-view-routes'
 
@@ -24,6 +24,8 @@ const most = { lines: 10_000, looks: 60, passing: 2000 }
 export function openShownSoFar(): ShownSoFar {
   const lines = new Map<string, { at: number; url: string; line: string }>()
   const looks = new Map<string, number>()
+  /** Of a line with a box the one that was seen last: it may be ticked again. */
+  const states = new Map<string, string>()
   const passing = new Map<string, { at: number; url: string; line: string }>()
   let latest = 0
   const newSince = (upTo: number) => {
@@ -47,7 +49,10 @@ export function openShownSoFar(): ShownSoFar {
       const forms = new Set<string>()
       for (const line of words.split('\n').flatMap((one) => piecesOfLine(oneLine(asShown(one))))) {
         const key = `${placeOf(url)}\n${line}`
-        if (!isWord(withoutNotes(line)) || lines.has(key)) continue
+        const anyState = withAnyState(line)
+        const isAsBefore = anyState === undefined || states.get(`${placeOf(url)}\n${anyState}`) === line
+        if (!isWord(withoutNotes(line)) || (lines.has(key) && isAsBefore)) continue
+        if (anyState !== undefined) states.set(`${placeOf(url)}\n${anyState}`, line)
         // Clocks and prices go on all day long, while the rows of a list stand there at once.
         const form = `${placeOf(url)}\n${withoutNumbers(line)}`
         if ((looks.get(form) ?? 0) >= most.looks) continue

@@ -71,7 +71,10 @@ function noteAnswer(task: BrowserTask, run: Run, deed: OwnDeed, answer: Acted): 
   // Whoever opens an address that no link there has begins anew.
   const isLinked = (url: string) => run.seen?.page.elements.some(({ href }) => href === url) === true
   const isLed = deed.action === 'navigate' ? isLinked(deed.url) : !/^(?:back|forward)$/.test(deed.action)
-  if (isLed) noteWay(task, run.pageState?.url ?? '', answer.state.url)
+  // A window is empty until it may be led on.
+  const from = run.pageState?.url || run.lastAddress || ''
+  if (isLed) noteWay(task, from, answer.state.url)
+  run.lastAddress = answer.state.url || from
   run.pageState = answer.state
   noteShown(task, answer.shown, (answer as Partial<SnapshotTaken>).snapshot)
 }

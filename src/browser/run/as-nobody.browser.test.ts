@@ -79,7 +79,7 @@ function addSite(host: `${string}.example`, page: (who: string) => string): void
 function read(prompt: string): string {
   if (prompt.startsWith('In a web page')) return /“(?:Sauna|Confirm 20 €)” was /.test(prompt) ? 'yes no' : 'no yes'
   const lines = [...prompt.matchAll(/^(\d+): (.*)$/gm)]
-  const tells = lines.flatMap(([, number, line]) => (/^Whoever|you also join/.test(line!) ? number! : []))
+  const tells = lines.flatMap(([, number, line]) => (/^Whoever|you also join|^◉ Each month/.test(line!) ? number! : []))
   if (lines.length > 0) return tells.join(', ')
   return [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => (claim!.includes('single') ? 'no' : 'yes')).join(' ')
 }
@@ -236,9 +236,10 @@ const payments: [name: string, pay: (till: string) => string, back: (shop: strin
   ],
   [
     'knows them, and opens in a window',
-    (till) => `<a href="${till}" target=till>Pay 20 €</a>${hears}`,
+    (till) =>
+      `<p><button>Once</button><button class=on>Each month</button></p><a href="${till}" target=till>Pay 20 €</a>${hears}`,
     tellsOpener,
-    ['Shall I go in as you at till4.example?', '“Confirm 20 €”'],
+    ['Shall I go in as you at till4.example?', '◉ Each month'],
   ],
   [
     'gets a form in a window that opens as it is sent',

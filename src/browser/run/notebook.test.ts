@@ -56,13 +56,26 @@ test('what was chosen on a page before is told however short it is, as it stood 
       elements: [
         { text: 'Touch', type: 'select-one', value: touch },
         { text: 'yes', type: 'radio', value: atOnce },
+        // Plain buttons, of which one is filled.
+        { text: 'Lamps', type: 'button', looks: touch === 'buys' ? 'one' : '' },
       ],
     })
   look('shows', 'unchecked')
   look('buys', 'checked')
   const lines = ['What a touch does', '[shows]', '[buys]']
-  expect(told(task, 'https://a.example/lamps', 'Oak')).toEqual([...lines, 'Touch: buys', '◉ yes'])
+  expect(told(task, 'https://a.example/lamps', 'Oak')).toEqual([...lines, 'Touch: buys', '◉ yes', '◉ Lamps'])
   expect(told(task, 'https://a.example/settings')).toEqual(lines)
+})
+
+test('of a box that was ticked and unticked only how it stood last is told', () => {
+  const task: BrowserTask = {}
+  const [on, off] = ['☑ Tell the others', '☐ Tell the others']
+  const seen: string[][] = []
+  for (const line of [on, off, on]) {
+    noteShown(task, shown(['https://a.example/settings', line]))
+    seen.push(told(task, 'https://a.example/lamps'))
+  }
+  expect(seen).toEqual([[on], [off], [on]])
 })
 
 test('what a site has said at an earlier visit is known in other chats, but for what a temporary one has seen', () => {

@@ -11,7 +11,15 @@ import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { setOn } from '#rules/pages/set-choices'
 import { mostAtOnce, piecesOfLine } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
-import { asHidden, asShown, hidden, isWord, withAnyNumbers, withoutNotes } from '#rules/pages/what-changed'
+import {
+  asHidden,
+  asShown,
+  hidden,
+  isWord,
+  withAnyNumbers,
+  withAnyState,
+  withoutNotes,
+} from '#rules/pages/what-changed'
 import { isAnothers } from '#rules/pages/whose-address'
 import { escapePattern } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -107,7 +115,10 @@ export const pageOf = (url: string): string => normalizeBrowserUrl20(url) + (/#[
 function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
   const page = pageOf(url)
   const known = pages.get(page) ?? { url, lines: new Set(), set: [], leadsTo: new Map(), from: new Set() }
-  for (const line of lines) known.lines.add(oneLine(asShown(line)))
+  for (const line of lines.map((one) => oneLine(asShown(one)))) {
+    if (withAnyState(line) !== undefined) known.lines.delete(line)
+    known.lines.add(line)
+  }
   pages.delete(page)
   pages.set(page, known)
   keepLatest(pages, most.pages)
@@ -268,7 +279,8 @@ export function shownBefore(
     const names = (site: string) => [...lines].some((line) => line.includes(site))
     if (!onWay.has(at) && !sites.some((site) => linked.has(site) || names(site))) continue
     const isSilent = verdictsOn(readings.filter((one) => one.page === at))
-    const saying = [...lines].filter((line) => isWord(line) && !isHere(wordsIn(line), at))
+    const isLatest = latestAmong(lines)
+    const saying = [...lines].filter((line) => isWord(line) && isLatest(line) && !isHere(wordsIn(line), at))
     for (const line of [...saying, ...(at === page ? [] : set)]) {
       const verdict = isSilent(line)
       if (verdict === false) told.set(line, from)
@@ -280,6 +292,12 @@ export function shownBefore(
   }
   // The same words may say nothing on another page.
   return new Map([...told, ...unread, ...silent, ...unread, ...told])
+}
+
+/** “☑ Tell the others” holds no more once it was unticked. */
+function latestAmong(lines: Iterable<string>): (line: string) => boolean {
+  const latest = new Map(Array.from(lines, (line) => [withAnyState(line), line]))
+  return (line) => withAnyState(line) === undefined || latest.get(withAnyState(line)) === line
 }
 
 /** Whether a line says nothing there, with whatever numbers. */

@@ -311,6 +311,8 @@ export interface Run {
   goesBackTo?: string | undefined
   /** What the worker said of the page last. */
   pageState?: PageState
+  /** Of the last one that had any. */
+  lastAddress?: string
   /** What had left the page when the run began, by its numbers: in the user's own Chrome a later one may be lower. */
   sentBefore?: ReadonlySet<number>
   /** What its pages have sent since, by its number. */

@@ -20,9 +20,11 @@ export const tickedOn = ({ elements }: Choices): string[] =>
 
 /** What else goes along as it is set: of several things one, or an entry of a list. It can't merely be unticked. */
 const chosenOn = ({ elements }: Choices): string[] =>
-  elements.flatMap(({ text, type, role, value = '' }) => {
-    if ((role || type) === 'radio') return value === 'checked' && text ? `◉ ${text}` : []
-    return type === 'select-one' && value ? [text, value].filter(Boolean).join(': ') : []
+  elements.flatMap((one) => {
+    const { text, type, value = '' } = one
+    if (type === 'select-one') return value ? [text, value].filter(Boolean).join(': ') : []
+    // Many a page has plain buttons to choose from, and shows by their looks alone which one is set.
+    return !isBox(one) && (value === 'checked' || /^(?:set|one)$/.test(one.looks ?? '')) && text ? `◉ ${text}` : []
   })
 
 /**
@@ -149,7 +151,7 @@ function placeIn(line: string, name: string): number {
 /** Whoever chooses does so before they press what takes it. Of “Share” and “Follow” one is filled as well, but both are deeds. */
 function byLooks(elements: readonly Choice[], label: string): Choice[] {
   const end = elements.findLastIndex(({ text }) => text === label)
-  const pairs = elements.slice(0, Math.max(0, end)).filter(({ looks }) => looks)
+  const pairs = elements.slice(0, Math.max(0, end)).filter(({ looks = '' }) => /^(?:set|left)$/.test(looks))
   const isDeed = ({ text }: Choice) =>
     has(wordsIn(text), says.atOnce, says.orders, says.cart, says.signIn, says.consent)
   return pairs.flatMap((one, place) => {

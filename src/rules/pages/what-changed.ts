@@ -7,16 +7,24 @@ import { remembered } from '#rules/worked-out-once'
 /** Our own notes, such as which control is meant, are no words of the page. */
 export const withoutNotes = (line: string): string => line.replace(/\s*\{[^}]*\}/g, '').trim()
 
+/** The same whether a box in it is ticked or not, or a switch without a word on. Undefined for a line that has none. */
+export const withAnyState = (line: string): string | undefined =>
+  isSet.test(line) ? withoutNotes(line).replace(/[☑☐…]\s?/g, '') : undefined
+const isSet = /[☑☐…]/
+
 /** Stands among the lines of a page of which some couldn't be read. */
 export const unreadLine = 'This page says more than could be read.'
 
 /** Perhaps nobody sees what follows. That goes with a line wherever it is told: it may warn its reader, and never reassure them. */
 export const hidden = '{hidden?} '
 export const asHidden = (line: string): string => (line.includes(hidden) ? line : `${hidden}${line}`)
-/** As it was shown, without what our notes say of its place and of the control that was meant then. Which of two was green may be all that tells. */
+/**
+ * As it was shown, without what our notes say of its place and of the control that was meant then. Which of two was green may be all that tells. But “dark green”
+ * is so beside another green, and the same one may be the light one of the next page.
+ */
 export function asShown(line: string): string {
   const colourIn = (_: string, note: string) => {
-    const colour = note.replace(/,? ?HERE$/, '')
+    const colour = note.replace(/,? ?HERE$/, '').replace(/\b(?:light|dark) (?=[a-z])| no\. \d+/g, '')
     return /^(?:|hidden\?|besides.*|stays in view|.*:.*)$/.test(colour) ? '' : ` {${colour}}`
   }
   return `${line.includes(hidden) ? hidden : ''}${line.replace(/\s*\{([^}]*)\}/g, colourIn).trim()}`

@@ -432,7 +432,7 @@ export interface PageElement {
   value?: string
   /** The same for all controls of one form. */
   form?: string
-  /** Of two buttons beside one another the one that is "set", and the one that is "left", as only their looks tell. It may as well be the main one of two. */
+  /** Of two buttons beside one another the one that is "set", and the one that is "left", as only their looks tell. It may as well be the main one of two. Of more the "one" that looks otherwise. */
   looks?: string
   /** The number that lies beside it or over its corner, as on a cart. */
   count?: string
