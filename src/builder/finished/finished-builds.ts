@@ -58,7 +58,7 @@ export async function takeUp(record: ShelfRecord, chat: Chat): Promise<TakenUp> 
   if (!job) return 'gone'
   const home = state.chats[record.chatId ?? '']
   // A page that was read for it may stand in its files, and a file may have brought them without a chat.
-  if (!home || holdsOthersWords(home)) chat.othersRead = true
+  if (!home || [home, ...chatsWith(record.id)].some(holdsOthersWords)) chat.othersRead = true
   chat.buildJob = job
   chat.build = true
   // Nobody has asked for the hold that a chat is born with.
