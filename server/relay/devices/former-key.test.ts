@@ -155,3 +155,21 @@ test('a question that is open when a phone is unpaired can no longer be answered
   expect([before, await answer(late)]).toEqual([200, 403])
   store.close()
 })
+
+test('a page and a key that were made on a lost phone stay with the user, whatever the phone says after it was unpaired', async () => {
+  const { ask } = localApp()
+  const [shared, fresh, taken] = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
+  const body = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
+  const { id } = await (await ask('/relay/api/hosted-builds', { ...as('lost', shared), body })).json()
+  await ask('/relay/v1/keys', { ...as('lost', shared), body: { name: 'lost' } })
+  await ask('/relay/scheduler/due', as('own', shared))
+  await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
+  await ask('/relay/former-key', { ...as('lost', taken), body: { former: shared } })
+  expect((await ask(`/relay/pages/${id}`)).status).toBe(200)
+  const change = (name: string, key: string) =>
+    ask(`/relay/api/hosted-builds/${id}`, { ...as(name, key), method: 'PUT', body })
+  expect([(await change('lost', taken)).status, (await change('own', fresh)).status]).toEqual([404, 200])
+  const keysOf = async (key: string) =>
+    (await (await ask('/relay/v1/keys', as('own', key))).json()).keys.map((one: { revoked: boolean }) => one.revoked)
+  expect([await keysOf(taken), await keysOf(fresh)]).toEqual([[], [true]])
+})

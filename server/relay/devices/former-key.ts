@@ -80,13 +80,16 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       )
       .run(moved)
     store.prepare('update hostedPages set taken = @from where user = @from and install <> @install').run(moved)
-    store.prepare('update hostedPages set user = @to where user = @from or install = @install').run(moved)
+    // What another device has taken along stays with that one.
+    store
+      .prepare("update hostedPages set user = @to where user = @from or (install = @install and taken = '')")
+      .run(moved)
     store.prepare('update chatFolders set install = ?, user = ? where user = ?').run(install, to, from)
     // Those that were made elsewhere rest until their device has the new key as well.
     store
       .prepare(
         `update public_keys set owner = @key, revoked = case when revoked = 1 then 1 when install in ('', @install) then 0 else 2 end
-         where owner = @former or (install = @install and install <> '')`,
+         where owner = @former or (install = @install and owner = @key)`,
       )
       .run({ key, former, install })
     copy.take(key, former)
