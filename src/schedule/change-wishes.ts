@@ -309,7 +309,7 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const those = { ...found, what: name }
   // "Skip it till Monday" neither moves one time nor ends all of them.
   const isLeftOut = ['pause', 'skip once'].includes(way) || (way.startsWith('move') && says(clause, 'skip'))
-  const back = isLeftOut ? backOn(clause) : null
+  const back = isLeftOut ? (backOn(clause) ?? backOn(found.time ?? '')) : null
   if (back) return { ...those, way: 'skip once', time: back.when }
   // "Skip banjo today": a weak model pauses it, and it would never come again.
   if (way === 'pause' && skipsOnce(clause, what) && !says(clause, 'stop')) return { ...those, way: 'skip once' }

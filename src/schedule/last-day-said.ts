@@ -2,7 +2,18 @@ import { userZone } from '#core/zone'
 import { isHour, timesIn } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
-import { addDays, clockText, type Day, dayText, instantIn, partsIn, wallTimeOf, weekdayOf } from '#rules/time/calendar'
+import {
+  addDays,
+  clockText,
+  type Day,
+  dayOf,
+  dayText,
+  instantIn,
+  partsIn,
+  wallTimeOf,
+  weekdayOf,
+} from '#rules/time/calendar'
+import { monthAheadIn } from '#rules/time/periods'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { lastFire, nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
@@ -89,10 +100,21 @@ export function lastDayOf(text: string): { day: Day; rest: string } | null {
 
 /** "Skip it till Monday", "not today and tomorrow": the day on which it comes again, and what else is said. */
 export function backOn(text: string): { day: Day; when: string; rest: string } | null {
-  const end = endIn(text, Date.now())
+  const end = endIn(text, Date.now()) ?? monthIn(text)
   if (!end || !('day' in end)) return null
   const day = end.isOfBoth ? addDays(end.day, 1) : end.day
   return { day, when: `until ${dayText(day)}`, rest: text.replace(end.said, ' ').trim() }
+}
+
+/** "Off until January": it comes again on the first of it. */
+function monthIn(text: string): End | null {
+  const today = partsIn(Date.now(), userZone())
+  for (const { 0: lead, index } of text.matchAll(untilThen)) {
+    const [name = ''] = /^\p{L}+/u.exec(text.slice(index + lead.length)) ?? []
+    const day = name && dayOf(monthAheadIn(name, today)?.from ?? '')
+    if (day && dayText(day) > dayText(today)) return { day, said: lead + name }
+  }
+  return null
 }
 
 /** Nothing comes from then on. */

@@ -7,6 +7,7 @@ import { withNumberPutRight, writtenRight } from '#memory/log/number-put-right'
 import { goesOnFromMoney, pricesIn, tellsPrice } from '#memory/log/prices-told'
 import { restOf } from '#memory/notes/rest-of-sentence'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import {
   alwaysPaid,
@@ -56,7 +57,9 @@ function logOfOne(given: string, typed: string): LogOrder | null {
   if (!order) return null
   const said =
     logOrder(tellsPrice(message) || goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
-  const day = dayNamedIn(written, today()) ? null : dayNamedIn(withoutEvents(ofItsDay(message, written)), today())
+  const day = dayNamedIn(written, today())
+    ? null
+    : dayNamedIn(withoutEvents(ofItsDay(inItsSentence(message, written), written)), today())
   const entries = order.entries.map((entry) => {
     const meant = asMeasured(entry, said, written) ?? inMoneySaid(asPaid(entry, said, message), message)
     const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
@@ -109,6 +112,13 @@ export const hourWritten = (written: string): string => atHour.exec(written)?.[1
 
 const valuesIn = (text: string) =>
   [pressureIn(text) ?? amountsIn(withoutDates(text), true)].flat().map(({ value }) => value)
+
+/** "Got 60. Frank can't do Thursday", in a language that no list knows: a model has named the day of the 60, if it is another one. */
+function inItsSentence(message: string, written: string): string {
+  const [own] = valuesIn(written)
+  const sentences = isUnlisted(message) ? message.split(/(?<=[!?]|\p{L}\.|\d\.)\s+(?=\p{L})/u) : []
+  return sentences.find((one) => valuesIn(one).some((value) => value === own)) ?? message
+}
 
 /** "Yesterday six hours at the new house and today four and a half", said in one breath: each day stands on the same side of its number. */
 function ofItsDay(message: string, written: string): string {

@@ -40,7 +40,7 @@ export const log: Wish = {
     countsUnread(message),
   hint: (message) =>
     [
-      countsUnread(message) &&
+      (countsUnread(message) || (isUnlisted(message) && isQuestion(message))) &&
         'Begin with the English word for it: “spent”, “earned”, “saved”, “ran”, “slept”, “weight”, “blood sugar”, “blood pressure”. Go on in the words of the user.',
       dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
       // Only a model knows that the user is in Turin this week.

@@ -285,7 +285,7 @@ export function dayUntil(text: string, today: Day): Day | null {
   return day && dayText(day) > dayText(today) ? day : null
 }
 const untilThen =
-  /(?<!\p{L})(?:until|till?|by|between now and|bis(?: zum)?|hasta(?: el)?|de aquí al?|d['’]ici(?: à| au)?|jusqu['’](?:à|au)|entro|da qui a|fino (?:al?|alla)|até(?: [oa])?)\s+([\p{L}\d].{0,40})/iu
+  /(?<!\p{L})(?:until|till?|by|between now and|bis(?: zum)?|hasta(?: el)?|de aquí al?|d['’]ici(?: [àa]| au)?|jusqu['’]? ?(?:[àa]u?)|entro|da qui a|fino (?:al?|alla)|at[ée](?: [oa])?)\s+([\p{L}\d].{0,40})/iu
 
 /** "In March", "what's left for March", "March": the next one. */
 export function monthAheadIn(text: string, today: Day, say = sayInEnglish): Period | null {

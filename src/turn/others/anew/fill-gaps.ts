@@ -3,6 +3,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -13,7 +14,7 @@ import { cameLately, spokenOf as reminderSpokenOf } from '#schedule/correct-last
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { isSaidIn, lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
+import { isSaidIn, isWordOf, lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import { asShown, nameAsked, withRead } from '#turn/others/anew/as-shown'
 import {
@@ -212,7 +213,9 @@ const nameThere: Filler = (gap) => (isSteered(gap.turn) ? withoutGaps(gap) || th
 function thingAskedOf({ order, value, turn: { chat, message } }: Gap): string {
   const asked = wordsOfUser(chat.messages.filter((one) => one !== message)).at(-1) ?? ''
   const there = isPointing(value) && isQuestion(asked) ? [...new Set(order.wish.names?.())] : []
-  const [only, ...others] = there.filter((name) => isAnyIn(tellingIn(name), asked))
+  // "Co jeszcze zostało?" asks of no “szczepienie”, though its first letters stand there.
+  const heard = tellingIn(asked)
+  const [only, ...others] = there.filter((name) => tellingIn(name).some((word) => heard.some(isWordOf(word))))
   return only && others.length === 0 ? only : ''
 }
 
@@ -225,7 +228,9 @@ function reminderMeant(gap: Gap): string {
   const { order, value, first, own, turn } = gap
   const name = nameThere(gap)
   if (name) return name
-  const [only, ...others] = order.wish.isHarmless?.(order.found) ? remindersCalled(nameOf(first)) : []
+  // "Delete the last one" is the last of those that were listed.
+  const isNamed = order.wish.isHarmless?.(order.found) || ordinalIn(asPointed(value)) === null
+  const [only, ...others] = isNamed ? remindersCalled(nameOf(first)) : []
   const { text = '' } = (others.length === 0 && reminderNamed(only?.id)) || {}
   if (isAnyIn(tellingIn(text), own)) return text
   const last = reminderSpokenOf(turn.chat)
@@ -299,8 +304,17 @@ function lastDay(gap: Gap): string {
 function entry(given: Gap): string {
   const gap = { ...given, first: inFigures(given.first), value: inFigures(given.value) }
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
-  const steps = [sumTold, withPlace]
+  const steps = [sumTold, withPlaceOfSum]
   return isUncounted ? through(steps, gap.first, gap) : textBy(...steps)(gap)
+}
+
+/** "38.75 at the shop" are “groceries” to a model: the sum is the user's, and that name stands in nothing that was read here. */
+function withPlaceOfSum(text: string, gap: Gap): string {
+  const { own, turn } = gap
+  const read = [...turn.chat.messages.map(({ content }) => content), turn.fileContext ?? ''].join('\n')
+  const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], own))
+  const isOwn = /\d/.test(text) && areFiguresIn(text, own) && !isAnyIn(unsaid, read)
+  return isOwn ? text : withPlace(text, gap)
 }
 
 /** It only comes to what is there, as progress does to a goal. */

@@ -26,7 +26,7 @@ export const openTo = ({ wish, found }: Written): readonly string[] => [
 /** “<It>”, “<so>” and “<dann>” say nothing themselves. */
 export const isPointing = (value: string): boolean => {
   const told = asPointed(value)
-  return meansTold(told) || atThatTime.test(told) || isThat(value)
+  return meansTold(told) || isThen(told) || isThat(value)
 }
 /** It names nothing at all. "The second recipe" may be one of which an answer has only told the name. */
 export const isThat = (value: string): boolean => tellingIn(asPointed(value)).length === 0 || oneWord.test(value)
@@ -34,6 +34,7 @@ export const isThat = (value: string): boolean => tellingIn(asPointed(value)).le
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u
 const atThatTime = sayingOnly('atThatTime')
+export const isThen = (told: string): boolean => atThatTime.test(told)
 
 /**
  * "Call Ann about <it>" becomes no other text than one about a call to Ann. "<These rules> for our project" and "my note: <that>" say nothing

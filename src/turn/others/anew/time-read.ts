@@ -28,7 +28,7 @@ import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler } from '#turn/others/anew/fill-text'
-import { asPointed, isPointing } from '#turn/others/anew/gaps'
+import { asPointed, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
@@ -45,15 +45,17 @@ export const timeFrom: Filler = ({ order, value, first, own, turn }) => {
   const isNewSeries = says(first, 'every') && isSteered(turn) && !speaksOfSeries(order)
   const isEachSaid = () =>
     areDaysSaid(first, own) || [own, ...wordsOfUser(turn.chat.messages).slice(-mostBefore)].some(saysEach)
-  return first && (!isNewSeries || isEachSaid()) ? asTold(withOwnTime(first, told), value, turn.chat) : told
+  return first && (!isNewSeries || isEachSaid()) ? asTold(withOwnTime(first, told), value, own, turn.chat) : told
 }
 
 /**
  * "Three hours before my flight" and "on that day" are held against the answer that has told when that is: whoever leaves too late has missed it. Where a model has
  * written another time, it is reckoned anew.
  */
-function asTold(written: string, value: string, { messages }: Chat): string {
-  const told = asPointed(value)
+function asTold(written: string, value: string, own: string, { messages }: Chat): string {
+  // "And water the flowers at 5", after a letter: “<it>” says nothing of when that is, and the message itself points to no other day.
+  const isBare = isThat(value) && !isThen(asPointed(value))
+  const told = isBare ? own : asPointed(value)
   const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
   const before = beforeWhat(told)
   // "Vor dem Zug nach Linz" is no time after it.
@@ -63,7 +65,7 @@ function asTold(written: string, value: string, { messages }: Chat): string {
   const about = tellingIn(told)
     .filter((word) => !timeWords.has(word))
     .join(' ')
-  const isExact = minutes > 0 || isPointing(value) || !about
+  const isExact = minutes > 0 || (!isBare && isPointing(value)) || !about
   // "The second one", of three appointments, is its hour as well.
   const place = about || event || hasOwnTime(told) ? null : ordinalIn(told)
   const isOfDays = minutes % aDay === 0 && !place
@@ -81,12 +83,14 @@ function asTold(written: string, value: string, { messages }: Chat): string {
   const { told: read, isOfThat } = toldOf(event || about, { messages }, find) ?? {}
   if (!read || !(isOfThat || (isExact && !event))) return written
   const { days, clocks } = read
+  // "Put it in the diary, and remind me the day before" speaks of both days.
+  if (isBare && days.includes(dayText(at))) return written
   const meant = partsIn(instantIn(at, zone) + minutes * 60_000, zone)
   // "In time for the train" is any time before it.
   const isDay = (day: string) => (isExact ? day === dayText(meant) : day >= dayText(meant))
-  const isThen = (clock: Pick<WallTime, 'h' | 'mi'>) =>
+  const isAtHour = (clock: Pick<WallTime, 'h' | 'mi'>) =>
     isExact ? isOfDays || isSameOnDial(clock, meant) : hourText(clock) >= hourText(meant)
-  const isHour = clocks.length === 0 || clocks.some(isThen)
+  const isHour = clocks.length === 0 || clocks.some(isAtHour)
   if (isHour && (days.length === 0 || days.some(isDay))) return written
   const [clock] = isOfDays || (place && clocks.length === 0) ? [at] : clocks
   if (!isExact) return told
