@@ -52,16 +52,18 @@ export function onEachDay(found: Found): readonly Found[] {
   const parts = [0, ...borders.map(({ end }) => end)].map((start, at) => time.slice(start, borders[at]?.start).trim())
   const days = parts.map((part) => wholeTime(part)?.said)
   const isDay = (one: SpokenTime['said'] | undefined) =>
-    Boolean(one && !one.every && (one.date || one.weekdays || one.plusDays !== undefined))
+    Boolean(one && (one.weekdays || (!one.every && (one.date || one.plusDays !== undefined))))
   if (parts.length < 2 || !days.every(isDay)) return [found]
   // "Monday, Tuesday, Thursday 8:00" is one time, too.
   const isRow = days.every((day, at) => day!.weekdays && (at === days.length - 1 || !day!.clock))
   if (isRow) return [{ ...found, time: parts.join(' and ') }]
   const hours = days.map((day) => hourOf(day!))
   const last = hours.findLast(Boolean)
+  // "Every Monday 8:00 and Thursday 9:00"
+  const isSeries = days.some((day) => day!.every)
   return parts.map((part, at) => ({
     ...found,
-    time: hours[at] || !last ? part : `${part} ${last.h}:${twoDigits(last.mi)}`,
+    time: `${isSeries && !days[at]!.every ? 'every ' : ''}${part}${hours[at] || !last ? '' : ` ${last.h}:${twoDigits(last.mi)}`}`,
   }))
 }
 

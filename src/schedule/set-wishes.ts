@@ -108,6 +108,8 @@ export const newReminder: Wish = {
     if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
     if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
     if (found.time === undefined && judgesIt.test(reminder.text)) return false
+    // "Zet een wekker om 7:30": what the words beside it say, no list knows.
+    if (found.alarm && reminder.text && isUnlisted(clause) && !lacksModel()) return false
     if (found.alarm)
       return (reminder.args !== null || namesSeconds(found.what ?? '')) && !isToldBefore(reminder.text, clause)
     if (found.time === undefined && tellsBesideThing(reminder.text)) return false

@@ -8,7 +8,7 @@ import { justSet } from '#schedule/correct-last-reminder'
 import { leaveWaiting } from '#schedule/due-banner'
 import { aheadAsBefore } from '#schedule/hour-in-text'
 import { lastDayOf } from '#schedule/last-day-said'
-import { isOver } from '#schedule/reminder-meant'
+import { hourOf, isOver } from '#schedule/reminder-meant'
 import { idOf } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { changeTask, type Task, taskOfCopy, wholeOf } from '#schedule/tasks'
@@ -68,7 +68,9 @@ export const change: Act = async (asked, task, wish) => {
   const last = isOneTime ? null : lastDayAtSameHours(task, wish.when ?? '')
   if (last) return endOn(asked, task, last)
   const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)
-  const given = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : hourOfRun(task, wish.when ?? '')
+  const given = isSeries
+    ? withoutSameHour(task, (wish.when ?? '').replace(weekendOf, 'weekends'))
+    : hourOfRun(task, wish.when ?? '')
   const read = (isUnread(task, given, said) && (await timeInPlainWords(asked, task, given))) || given
   const when = isOneTime ? read : ofEachMonth(asked, task, read)
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
@@ -84,6 +86,16 @@ export const change: Act = async (asked, task, wish) => {
   const once = timeToMove(task, to.when, isOneTime)
   if (once) return changeOnce(asked, task, text, once, to)
   return changeAll(asked, task, { ...wish, text, putOffBy: wish.putOffBy ?? shiftOf(when) ?? 0 }, to)
+}
+
+/** "Monday and Tuesday 18:00, Thursday to Sunday 20:00", of what comes at 20:00: a model tells all of it, and only the first two change. */
+function withoutSameHour({ copy }: Task, when: string): string {
+  const parts = when.split(/[,;]\s+/)
+  const times = parts.map((part) => wholeTime(part)?.said)
+  const { h, mi } = hourOf(copy?.rule ?? undefined)
+  const [other, ...others] = parts.filter((_, at) => times[at]?.clock?.h !== h || times[at]?.clock?.mi !== mi)
+  const isEach = parts.length > 1 && times.every((said) => said?.weekdays && said.clock)
+  return isEach && other && others.length === 0 ? other : when
 }
 
 /** "No lessons over Christmas, back on 7 January, then on Thursdays": nothing comes until then. "It's off tomorrow" is said of that day alone. */
