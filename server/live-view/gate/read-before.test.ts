@@ -98,3 +98,19 @@ test('another number is known once somebody has read two, and a much larger one 
   before.note(byPage, sent('GET /member?step=2'))
   expect(areKnown()).toEqual([true, false])
 })
+
+test('who records how the mouse goes may send more rows of numbers to another site once two were read, but nothing else', () => {
+  const before = openReadBefore()
+  const rows = (...moves: unknown[]) =>
+    unpack('beacon', 'POST', 'https://visits.example/v1', JSON.stringify({ of: 'start', moves }))
+  const isKnown = (...moves: unknown[]) => before.has(press, rows(...moves))
+  before.note(press, rows([205, 47, 2774]))
+  expect(isKnown([354, 287, 9413])).toBe(false)
+  before.note(press, rows([294, 51, 3975], [294, 51, 4081]))
+  expect(isKnown([354, 287, 9413], [354, 287, 9513], [22, 31, 9613])).toBe(true)
+  expect([isKnown([354, 287, 941300]), isKnown([354, 287, 'judo']), isKnown({ seat: 12 })]).toEqual([
+    false,
+    false,
+    false,
+  ])
+})

@@ -25,7 +25,7 @@ export function openReadBefore(): ReadBefore {
   /** By the place where they lie, the pictures that somebody has read there. */
   const pictures = new Map<string, Set<string>>()
   /** The same with any numbers, and which these were, each in its place. */
-  const alike = new Map<string, string[][]>()
+  const alike = new Map<string, { times: number; places: Set<string>[] }>()
   /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
   const isNext = ({ label }: Cause, lines: readonly string[], at: number) => {
     const [, name = '', number = ''] = /^(.*: )(\d+)$/.exec(lines[at]!) ?? []
@@ -36,24 +36,31 @@ export function openReadBefore(): ReadBefore {
    * Where somebody has read two numbers, a third one only counts on: so much can be told by any number of letters. “step: 3” behind “step: 1” may take what
    * costs more.
    */
-  const goesOn = (lines: string) => {
-    const read = alike.get(withoutNumbers(lines)) ?? []
+  const goesOn = (lines: readonly string[]) => {
+    const { form, numbers } = inRows(lines)
+    const read = alike.get(form)
     return (
-      read.length > 0 &&
-      numbersIn(lines).every((number, place) => {
-        const known = new Set(read.map((numbers) => numbers[place]!))
+      read !== undefined &&
+      numbers.every((own, place) => {
+        const known = read.places[place]!
         const longest = Math.max(...Array.from(known, (one) => one.length))
-        return known.has(number) || (known.size > 1 && number.length <= longest + 1)
+        return own.every(
+          (number) => known.has(number) || (read.times > 1 && known.size > 1 && number.length <= longest + 1),
+        )
       })
     )
   }
   return {
     note(cause, it) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
-      const lines = linesOf(cause, it).join('\n')
-      known.set(lines, cause.label)
-      const form = withoutNumbers(lines)
-      alike.set(form, [...(alike.get(form) ?? []), numbersIn(lines)])
+      const lines = linesOf(cause, it)
+      known.set(lines.join('\n'), cause.label)
+      const { form, numbers } = inRows(lines)
+      const { times = 0, places = [] } = alike.get(form) ?? {}
+      alike.set(form, {
+        times: times + 1,
+        places: numbers.map((own, place) => new Set([...(places[place] ?? []), ...own])),
+      })
       const [place, picture] = pictureIn(it)
       if (picture) pictures.set(place, (pictures.get(place) ?? new Set()).add(picture))
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line).add(withoutCode(line))
@@ -63,7 +70,7 @@ export function openReadBefore(): ReadBefore {
       return (
         it.isAhead === true ||
         isPartOfPage(cause, it, names, pictures) ||
-        (goesOnByItself(cause, it) && goesOn(lines.join('\n'))) ||
+        (goesOnByItself(cause, it) && goesOn(lines)) ||
         (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
         // What a page tells by itself no button has begun.
@@ -104,8 +111,19 @@ function pictureIn({ url }: Sending): [place: string, picture: string] {
 /** Other sites don't know who comes, and may go on counting how a page is read, as it may go on fetching what it shows. */
 const goesOnByItself = ({ isByPage, page, at }: Cause, it: Sending) =>
   isByPage === true ? it.method === 'GET' : !isAtOnce(at) && !['', siteOf(it.url)].includes(siteOf(page.url))
+/** Who records how a mouse goes sends a row for each moment, now three of them and now ten. Each place has all numbers that stand there. */
+function inRows(lines: readonly string[]): { form: string; numbers: string[][] } {
+  const rows = new Map<string, string[][]>()
+  for (const line of lines) {
+    const form = withoutNumbers(line)
+    const all = rows.get(form) ?? []
+    for (const [place, number] of numbersIn(line).entries()) all[place] = [...(all[place] ?? []), number]
+    rows.set(form, all)
+  }
+  return { form: [...rows.keys()].join('\n'), numbers: [...rows.values()].flat() }
+}
 /** “0” may be none. */
-const numbersIn = (lines: string) => lines.match(/\d+/g) ?? []
+const numbersIn = (line: string) => line.match(/\d+/g) ?? []
 const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no').replace(/\d+/g, '0')
 
 /** The address of a link was read with it, but not the cookies that its page has set. */

@@ -211,7 +211,11 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
       if (say === 'no' || say === 'later') one.weighed.waiting.drop()
       else {
         const isMore = group.isSince && mayOrderMore(cause, one)
-        goOn(cause, one, isKnown || (given === 'look' && told.includes(one) && !isMore))
+        // Who records visits goes on with that behind a yes.
+        const { request } = one.weighed
+        const isRecorded =
+          given === 'yes' && isToOthers(cause, request) && request.way === 'beacon' && before.has(cause, request)
+        goOn(cause, one, isKnown || isRecorded || (given === 'look' && told.includes(one) && !isMore))
       }
     }
   }
@@ -355,6 +359,8 @@ export function tellingIn(changes: readonly string[], { filled, page }: Pick<Pre
   return said.length > 0 || own.length > mostTold ? said : own
 }
 const mostTold = 3
+
+const isToOthers = ({ page }: Cause, { url }: Sending) => siteOf(page.url) !== siteOf(url)
 
 /** What was typed is sent as soon as it stands there. */
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>

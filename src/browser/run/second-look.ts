@@ -79,6 +79,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   // It may well be what the user has said yes to. Nobody has read that, and the gate judges by itself.
   if (isSince && reading === 'unknown') return 'pass'
   if (isMeant && reading === 'unknown') return 'look'
+  // What it sends a moment later is read with less.
+  if (!isAhead && !isByPage && !isSince && reading === 'look') job.readAhead = { done, lines: linesRead(now) }
   if (!isAhead) return reading
   if (reading === 'unknown') return isHeldLater(job, held, clue) ? 'pass' : reading
   if (reading !== 'look') return reading
