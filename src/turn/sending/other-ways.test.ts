@@ -85,6 +85,16 @@ test('without a connection the next one moves into the offline queue, which send
   await vi.waitFor(() => expect(done()).toEqual([[expect.stringMatching(/^Finished the turn .* offline: "/), 'a']]))
 })
 
+test('what stands on a list is told without a connection, and only what needs one waits', async () => {
+  await connected(false)
+  state.notes74 = [{ id: 'n', title: 'Shopping list', text: '- milk\n- eggs', structure: '', summary: '', links: [] }]
+  await sendText("What's on my shopping list?")
+  expect([said().at(-1), _readQueue()]).toEqual([expect.stringContaining('eggs'), []])
+  await sendText('Why is the sky blue?')
+  await sendText("What's on my shopping list?")
+  expect(_readQueue()).toHaveLength(2)
+})
+
 test('each of several messages written without a connection gets its answer, also one that was cut off before', async () => {
   vi.mocked(chatWithFallbacksFor).mockClear()
   chat.messages = [says('m1', { sendState20: 'sending' })]

@@ -14,7 +14,7 @@ import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
 import { attachedFiles, clearAttachments } from '#files/attachment'
 import { isProven, shouldQueue } from '#relay/connection'
-import { isQueued, queueMessage } from '#relay/offline-queue'
+import { _readQueue, isQueued, queueMessage } from '#relay/offline-queue'
 import { pendingTurn177 } from '#render/failure-answers'
 import { isAtNode86 } from '#schedule/pending-jobs'
 import { lastUserMessage20, leaveQueue } from '#talk/send-label'
@@ -205,10 +205,22 @@ function keepsItsTurn(chat: Chat, message: Message | null): boolean {
 }
 
 /** Gestures run on the device, and files would not fit into the queue. */
-function waitForConnection(order: Order): boolean {
+function waitForConnection(order: Order, chat?: Chat): boolean | Promise<boolean> {
   const { fresh, text, files } = order
-  return fresh && files.length === 0 && !isGesture(text) && shouldQueue() && queue(order)
+  if (!fresh || files.length > 0 || isGesture(text) || !shouldQueue()) return false
+  return isAnsweredHere(text, chat).then((isHere) => !isHere && queue(order))
 }
+
+/** "What's on my shopping list?" needs no connection, unless something that waits for one may change it. */
+async function isAnsweredHere(text: string, chat?: Chat): Promise<boolean> {
+  if (text.length > 200 || _readQueue().length > 0) return false
+  const look = async () => {
+    const { sure } = (await import('#wishes/read')).read(text, chat)
+    return sure.length > 0 && sure.every(({ wish, found }) => ofDevice.includes(wish.name) && wish.reads?.(found))
+  }
+  return guard('Looking whether the device can answer', look, false)
+}
+const ofDevice: readonly string[] = ['list', 'log', 'records']
 
 /** False when the queue could not be written: the turn then runs, and its own end reports the dead network. */
 function queue(order: Order): boolean {

@@ -236,7 +236,8 @@ function reminderMeant(gap: Gap): string {
   const last = reminderSpokenOf(turn.chat)
   // "147 over 88, better": that is written down first, and then the app has dealt with something else last.
   if (last?.text && cameLately().length < 2 && folded(last.text) === folded(nameOf(first))) return last.text
-  const isLast = last !== undefined && (says(own, 'it', 'turn') || last.text === text)
+  // "Paid it at lunch", of what is still to come and was just shown: with its name, it is done before its time.
+  const isLast = last !== undefined && last.text !== text && says(own, 'it', 'turn')
   return (isPointing(value) && onlyOfDay(own)) || (isLast ? '' : text)
 }
 
