@@ -25,8 +25,8 @@ export interface Wish {
   /** Of the page where it was pressed. */
   headings: readonly string[]
   isCount?: true
-  /** After a yes its page says nothing new, and only what goes along tells of more. */
-  isUnsaid?: true
+  /** Somebody has read all of it before. */
+  isKnown?: boolean | undefined
 }
 
 /** What they have agreed to. */
@@ -51,7 +51,7 @@ interface Past {
  */
 export function coveredBy(
   latestYes: Yes | null,
-  { request, content, told, asked, headings, isCount, isUnsaid }: Wish,
+  { request, content, told, asked, headings, isCount, isKnown }: Wish,
   { departures, hands }: Past,
 ): 'all' | 'more' | null {
   const way = wayFor(request, content)
@@ -72,9 +72,10 @@ export function coveredBy(
   const isBeside = saysNothing(request) || (departures.hasDeeds() && mayBeItsState(request, latestYes))
   if (!isSame && !isRest) return isBeside ? 'more' : null
   latestYes.ways.push(way)
-  const isFetched = request.method === 'GET' && !isUnsaid
-  const isRead = isRest || isFetched || isPress(request) || latestYes.others.includes(request)
-  const isToldAll = !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
+  const isRead = isRest || isPress(request) || latestYes.others.includes(request)
+  // Of what is only fetched, its address may say all there is to say.
+  const saysAll = () => !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
+  const isToldAll = request.method === 'GET' ? isKnown === true : saysAll()
   return !isThereAgain && (isRead || isToldAll) ? 'all' : 'more'
 }
 

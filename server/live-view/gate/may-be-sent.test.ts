@@ -382,6 +382,10 @@ test('what leaves after a yes is told, also where the page only fetches it, or s
   await gathered()
   await gate.answer(gate.held()[0]!.id, 'yes')
   for (const _ of ['first', 'second']) send('/club/leave/confirm?id=5512&sure=1', 'fetched', 'GET')
+  await gathered()
+  // It may as well join another one.
+  expect([out, gate.held()]).toMatchObject([['id=5'], [{ label: 'Leave the club' }]])
+  await gate.answer(gate.held()[0]!.id, 'yes')
   expect(gate.sent()).toMatchObject([{ weight: 'deed' }, { label: 'Leave the club', weight: 'deed', isTaken: true }])
 
   begin('Join')
@@ -956,7 +960,7 @@ test.each([
   for (const [say, left, isRead] of [
     // What comes behind it is read as well, since an address may say all there is to say.
     ['look', 2, 1],
-    ['yes', 3, 0],
+    ['yes', 2, 1],
     ['no', 0, 0],
   ] as const) {
     begin('18–19', { ...read, order: say })

@@ -231,9 +231,7 @@ export function openRequestGate({
     if (copied) return void departures.follow(copied, waiting)
     // What the user has said no to stays so, however harmless another button makes it look.
     const isAnswered = refusal?.order !== undefined || questions.hasYes({ request, content })
-    // Once an order has left, its page fetches what shows it.
-    const isOfOrder = request.method === 'GET' && request.values.length === 0 && departures.hasDeeds()
-    if (isAnswered || !(isRead || isOfOrder)) askOnce(cause, weighed)
+    if (isAnswered || !isRead) askOnce(cause, weighed)
     else letOutRead(cause, one)
   }
 

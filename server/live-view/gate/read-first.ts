@@ -204,7 +204,11 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     const isReadAnew = (phase !== 'press' || given === 'look') && say === 'look' && !isKnown
     // And whoever was asked about the soup has said nothing of the lobster behind it.
     const isSinceYes = phase === 'page' && say === 'yes' && !isKnown
-    const later = isReadAnew || isSinceYes ? all.filter((one) => !told.includes(one)) : []
+    const isPressed = phase === 'press' && say === 'yes'
+    const later = all.filter(
+      (one) =>
+        !told.includes(one) && (isReadAnew || isSinceYes || (isPressed && goesBeside(one.weighed.request))),
+    )
     if (isReadAnew && later[0]) begin(key, group, later)
     else for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
@@ -225,7 +229,8 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     if (!cause.isUnread) return false
     const { request } = one.weighed
     const isAgreed = stateOf(cause) === 'agreed'
-    const phase = isTyped(cause, one) ? 'typing' : isRead(cause) || isAlone(cause) ? 'page' : 'press'
+    const isPage = isRead(cause) || isAlone(cause) || (isAgreed && goesBeside(request))
+    const phase = isTyped(cause, one) ? 'typing' : isPage ? 'page' : 'press'
     const isPress = phase === 'press'
     // Who stays there may have bought by that, as the page says only now.
     const before = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
@@ -305,6 +310,9 @@ export const mayOrderMore = ({ page }: Cause, { weighed: { request }, isHabit }:
   request.way !== 'beacon' &&
   siteOf(request.url) === siteOf(page.url) &&
   !saysNothing(request)
+
+/** It is hardly ever the order itself that is only fetched or counted, so a yes to the press says nothing of it. */
+const goesBeside = ({ method, way }: Sending) => method === 'GET' || way === 'beacon'
 
 /** No page waits for an answer to it, and while a slow model reads what one records, more of that comes. */
 const isOnlyTold = ({ phase, isSince, all }: Group) =>

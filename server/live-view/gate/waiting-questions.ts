@@ -188,7 +188,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     { request, content }: Weighed,
     cause: Cause,
     pressed: Cause,
-    { isShown, isSince, words, said }: Besides,
+    { isShown, isKnown, isSince, words, said }: Besides,
   ): { wish: Wish; isAgreedBefore: boolean } {
     // After a yes to the press, only a price or an order is something new.
     const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
@@ -202,11 +202,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     }
     const { headings = [] } = pressed.page
     const isCount = onlyCounts(request, pressed)
-    const isUnsaid = isSince && !words && !isPress(request)
     const wish = {
-      ...{ request, content, told, asked, headings },
+      ...{ request, content, told, asked, headings, isKnown },
       ...(isCount && { isCount: true as const }),
-      ...(isUnsaid && { isUnsaid: true as const }),
     }
     return { wish, isAgreedBefore: yes !== undefined }
   }
