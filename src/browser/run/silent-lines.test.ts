@@ -52,11 +52,12 @@ test('each line of a page is read once, and once one tells, all of them are show
   expect([questions[0]!.includes(told), questions[0]!.includes(talk[3]!)]).toEqual([true, true])
 })
 
-test('of a page that is too long for one question, what tells is shown with the lines beside it', async () => {
+test('of a page that is too long for one question, what tells is shown with the lines beside it, and with what a sign means', async () => {
   answer((question) => numbersOf(question, told, 'has ordered it'))
   const long = boats.flatMap((name) => talk.map((line) => `${name}: ${line}`))
-  const silent = await silentAmong(job, onPage(...long.slice(0, 300), told, ...long.slice(300)))
-  expect([...long, told].filter((line) => !silent.has(line))).toEqual([long[299], long[300], told])
+  const sign = 'K: Führer'
+  const silent = await silentAmong(job, onPage(sign, ...long.slice(0, 300), told, ...long.slice(300)))
+  expect([sign, ...long, told].filter((line) => !silent.has(line))).toEqual([sign, long[299], long[300], told])
 })
 
 test('mere words are read side by side, as somebody sees them', async () => {

@@ -66,6 +66,11 @@ export async function silentAmong(
     room -= lettersIn(left)
     for (const { words } of left) shown.add(words)
   }
+  // Of a longer one what is short: “K: fixed group” says nothing by itself, and yet what a touch on “K 18:00” does, where one takes a fixed group by that.
+  for (const one of lines.filter(({ words }) => words.length <= most.legend && !shown.has(words))) {
+    room -= lettersIn([one])
+    if (room > 0) shown.add(one.words)
+  }
   return new Set(lines.flatMap(({ words }) => (shown.has(words) ? [] : words)))
 }
 
@@ -228,4 +233,4 @@ function sideBySide(lines: readonly string[]): Map<string, string[]> {
   }
   return new Map(rows.map((row) => [row.join(' / '), row]))
 }
-const most = { word: 20, words: 8 }
+const most = { word: 20, words: 8, legend: 35 }
