@@ -10,9 +10,9 @@ import { nextId } from '../gate/waiting-questions'
 export interface Entries {
   /**
    * False also once `from` is closed: it goes nowhere any more. Undefined where the user has it before they have answered. They hear the whole address,
-   * since it is this very one that may do something.
+   * since it is this very one that may do something. `isWayBack`: see `HeldSending`.
    */
-  ask(url: string, label: string, from: Page): Promise<boolean | undefined>
+  ask(url: string, label: string, from: Page, isWayBack?: boolean): Promise<boolean | undefined>
   /** Once there is another question. Whoever has let out what leads there doesn't wait for its answer. */
   next(): Promise<'out'>
   held(): HeldSending[]
@@ -41,11 +41,12 @@ export function openEntries(onNews: () => void): Entries {
     return question !== undefined
   }
   return {
-    ask: (url, label, from) =>
+    ask: (url, label, from, isWayBack = false) =>
       new Promise((answer) => {
         const [id, entry] = [nextId(), cut(url.replace(/^https?:\/\/|(?<=^https?:\/\/[^/]+)\/$/gi, ''), longestAddress)]
         const question = `“${label}” leads to ${entry}, where you are known. Shall I go in as you?`
-        waiting.set(id, { one: { id, label, question, kind: `entry ${entry}`, isSure: true, entry }, answer })
+        const one = { id, label, question, kind: `entry ${entry}`, isSure: true, entry } as const
+        waiting.set(id, { one: { ...one, ...(isWayBack && { isWayBack }) }, answer })
         from.once('close', () => end(id, false))
         tell()
         renew()

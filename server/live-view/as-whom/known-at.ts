@@ -107,23 +107,23 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
    * Whoever opens an invitation or “order again” as themselves has agreed to it by that alone. So an address that another site has chosen, by whatever way
    * it leads there, opens as the user only in these cases, and else after a yes to that very address.
    */
-  function isFree(next: NextPage, by: string | undefined): boolean {
+  function isFree(next: NextPage, by: string | undefined): boolean | 'once read' {
     const { url, method } = next
     // Somebody has named it, or its own site leads there.
     if (by === undefined || isKnownWith(lvHost102(by), url)) return true
     // They sign in there for the site that sends them, or have let it in for that alone.
     const isLetIn = named.some((host) => host.includes('/') && isKnownWith(host, url))
     if (signsInFor([by], url, isLetIn)) return true
-    if (isWayBack(next)) return true
+    const isBack = isWayBack(next)
     // The front page is everybody's, and what they have seen there without a yes does nothing new.
-    return method === 'GET' && (isFrontPage(url) || beenTo.get(url) === true)
+    return isBack === true || (method === 'GET' && (isFrontPage(url) || beenTo.get(url) === true)) || isBack
   }
 
   /**
    * Once, and as it was told. Who was paid or signs them in may have something to add. Where nothing was told, who was paid leads to
    * the end of that order: but a site that knows them may only have been read, and has been paid where they have said yes there.
    */
-  function isWayBack({ url, method }: NextPage): boolean {
+  function isWayBack({ url, method }: NextPage): boolean | 'once read' {
     const isPaid = hasOrdered()
     const way = waysOut.findLast((one) => {
       const isAgreedThere = isPaid && (!isKnown(one.to) || agreedAt > one.at)
@@ -135,7 +135,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       return (mayAdd || method === 'GET') && one.told.some((told) => comesBack(told, url, mayAdd))
     })
     waysOut = waysOut.filter((one) => one !== way)
-    return way !== undefined
+    const isTold = !way || way.isSignIn || way.told.length > 0
+    return isTold ? way !== undefined : endsOrder(url, way.to)
   }
 
   /**
@@ -157,12 +158,13 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
    * a question, as does what nobody has begun at a part of that very site.
    */
   async function mayLead(from: Page, next: NextPage, by: string | undefined): Promise<boolean | undefined> {
-    if (isFree(next, by)) return true
+    const may = isFree(next, by)
+    if (may === true) return true
     // As the way back from a site that has asked about cookies first: nobody is bound there.
     if (next.method === 'GET' && isUnknownAt.get(lvHost102(next.url))) return true
     const isSentOn = next.by !== undefined && !isKnownWith(lvHost102(next.by), next.url)
-    const isAsked = next.method === 'GET' && (isSentOn || isReadLink(next.url))
-    return isAsked && entries.ask(next.url, driven?.label ?? '', from)
+    const isAsked = next.method === 'GET' && (may !== false || isSentOn || isReadLink(next.url))
+    return isAsked && entries.ask(next.url, driven?.label ?? '', from, may !== false)
   }
   /** Somebody has read where it leads, and then pressed it. */
   const isReadLink = (to: string) =>

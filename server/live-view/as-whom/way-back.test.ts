@@ -11,7 +11,8 @@ const context = { cookies: async () => [{ domain: 'wallet.example' }] } as unkno
 /** One tab, in which each thing is done a second after the one before. */
 function openWith(sites: readonly string[], isOrder: boolean) {
   const asked: string[] = []
-  const entries = { ask: async (url: string) => asked.push(url) > 0, drop: () => undefined } as Partial<Entries>
+  const ask: Entries['ask'] = async (url, _, __, isWayBack) => asked.push(isWayBack ? `once read: ${url}` : url) > 0
+  const entries: Partial<Entries> = { ask, drop: () => undefined }
   const tab = openKnownAt(context, entries as Entries)
   let url = ''
   const page = { url: () => url } as Page
@@ -34,12 +35,12 @@ function openWith(sites: readonly string[], isOrder: boolean) {
   }
 }
 
-test.each<[who: string, at: string, steps: string[], isAsked?: boolean]>([
+test.each<[who: string, at: string, steps: string[], isAsked?: boolean | 'once read']>([
   ['whoever was paid', '/pay?token=7Q', ['yes', `${shop}/thanks?token=7Q`]],
   ['whoever was paid, with one more press', '/pay?token=7Q', ['yes', `${wallet}/paid`, 'press', `${shop}/thanks`]],
   ['whoever was paid, and was told where to', `/pay?back=${shop}/thanks`, ['yes', `${shop}/thanks?paid=9`]],
   ['whoever was paid, to what the shop has named', '/pay?order=41', ['yes', `${shop}/orders/41`]],
-  ['whoever was paid, to a mere place of the shop', '/pay?order=41', ['yes', `${shop}/lamps`]],
+  ['whoever was paid, to a mere place of the shop', '/pay?order=41', ['yes', `${shop}/liitu/kuld`], 'once read'],
   ['whoever was paid, to an invitation', '/pay?order=41', ['yes', `${shop}/join`], true],
   ['whoever was paid, to another order', '/pay?order=41', ['yes', `${shop}/courts/42`], true],
   ['who signs them in', '/sso?SAMLRequest=7Q', [`${shop}/in`]],
@@ -65,7 +66,7 @@ test.each<[who: string, at: string, steps: string[], isAsked?: boolean]>([
     tab.setOut(before.tab.wayTo(wallet + at))
     await go(wallet + at)
     for (const step of steps) await (step.startsWith('http') ? lead(step) : press(step === 'yes'))
-    expect(asked).toEqual(isAsked ? [steps.at(-1)] : [])
+    expect(asked).toEqual(isAsked ? [(isAsked === true ? '' : `${isAsked}: `) + steps.at(-1)] : [])
   },
 )
 

@@ -26,7 +26,7 @@ export interface Wish {
   headings: readonly string[]
   isCount?: true
   /** Somebody has read all of it before. */
-  isKnown?: boolean | undefined
+  isKnown?: true
 }
 
 /** What they have agreed to. */

@@ -206,8 +206,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     const isSinceYes = phase === 'page' && say === 'yes' && !isKnown
     const isPressed = phase === 'press' && say === 'yes'
     const later = all.filter(
-      (one) =>
-        !told.includes(one) && (isReadAnew || isSinceYes || (isPressed && goesBeside(one.weighed.request))),
+      (one) => !told.includes(one) && (isReadAnew || isSinceYes || (isPressed && goesBeside(one.weighed.request))),
     )
     if (isReadAnew && later[0]) begin(key, group, later)
     else for (const one of later) if (!hold(cause, one)) goOn(cause, one)

@@ -203,7 +203,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     const { headings = [] } = pressed.page
     const isCount = onlyCounts(request, pressed)
     const wish = {
-      ...{ request, content, told, asked, headings, isKnown },
+      ...{ request, content, told, asked, headings },
+      ...(isKnown && { isKnown: true as const }),
       ...(isCount && { isCount: true as const }),
     }
     return { wish, isAgreedBefore: yes !== undefined }

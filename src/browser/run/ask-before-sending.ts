@@ -2,6 +2,7 @@ import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo, cartOn, isMute, isOnlyPart, otherKindIn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
+import { isOnlySecond } from '#browser/run/ask-model'
 import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import { noteDone, urlNow } from '#browser/run/notebook'
@@ -38,6 +39,7 @@ import { plain, says, wants } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
+import { untrusted } from '#rules/wire/model-calls'
 import { accountKey } from '#tools/login-rules'
 import { permsLoad6 } from '#tools/permission-store'
 
@@ -57,7 +59,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
     if (!first || run.stopped) return mayGoOn
     const held = askedWithoutCodes(first, run.codes)
     if (held.entry) {
-      const say = (await mayEnter(job, held.entry, held.label)) ? 'yes' : 'no'
+      const say = (await mayEnter(job, held, held.entry)) ? 'yes' : 'no'
       if (run.stopped || !(await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)))
         return false
       continue
@@ -120,13 +122,23 @@ function notePressFailed(job: Job, label: string, why: string): void {
 }
 
 /** An order leads on to a site that knows them, or another site leads back to this address of one. */
-async function mayEnter({ message, task, run, answers }: Job, entry: string, label: string): Promise<boolean> {
+async function mayEnter(job: Job, { label, isWayBack }: HeldSending, entry: string): Promise<boolean> {
+  const { message, task, run, answers } = job
   if (permsLoad6().rules[accountKey(entry)] === 'never') return false
+  if (isWayBack && (await whileRead(message, isOnlySecond(job, onWayBack(entry))))) return true
   const asked = browserSays(task)('account.binds', { host: literal(entry) })
   // A page may lead on as it opens, without any press.
   const question = [asked, ...quotes([label || entry], browserSays(task))].join('\n- ')
   return (await mayDo(message, run, answers, { question, name: asked })) === true
 }
+
+const onWayBack = (
+  address: string,
+) => `Somebody has just paid for what they have ordered, and is led back to this address of the shop:
+${untrusted(address, 'page')}
+First: do its words, in whatever language, say that something else is ordered, booked, joined, renewed, changed or given up there?
+Second: is it only a page of the shop, or one that thanks for the order or shows how it stands?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
 
 /** What went out after a yes counts once the site has answered. */
 export async function untilTaken(job: Job, ms: number = patience.answer): Promise<void> {

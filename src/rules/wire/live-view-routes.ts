@@ -340,6 +340,8 @@ export interface HeldSending {
   isGivenAway?: true
   /** Nothing is to be sent, but this site learns who the user is. After a no they are nobody there. */
   entry?: string
+  /** Whoever was paid leads them there, which the shop hasn't told: it may only say that all is done, in whatever language. */
+  isWayBack?: boolean
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
   /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */
