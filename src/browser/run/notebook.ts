@@ -8,6 +8,7 @@ import { state } from '#core/state'
 import { savedChats } from '#core/temporary'
 import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
+import { explaining } from '#rules/pages/explaining-lines'
 import { setOn } from '#rules/pages/set-choices'
 import { mostAtOnce, piecesOfLine } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
@@ -269,11 +270,14 @@ export function shownBefore(
   const onWay = new Set([...pages].flatMap(([at, { url }]) => (sites.includes(siteOf(url)) ? at : [])))
   for (const at of onWay) for (const before of pages.get(at)?.from ?? []) onWay.add(before)
   const [told, unread, silent] = [new Map<string, string>(), new Map<string, string>(), new Map<string, string>()]
-  const left = { silent: room, others: room }
-  const isRoom = (kind: keyof typeof left, line: string) => {
-    left[kind] -= line.length
-    return left[kind] > 0
+  const roomFor = () => {
+    let left = room
+    return (line: string) => {
+      left -= line.length
+      return left > 0
+    }
   }
+  const isRoomForOthers = roomFor()
   for (const [at, { url: from, lines, set, leadsTo }] of [...pages].reverse()) {
     const linked = new Set(leadsTo.values())
     const names = (site: string) => [...lines].some((line) => line.includes(site))
@@ -284,12 +288,16 @@ export function shownBefore(
     for (const line of [...saying, ...(at === page ? [] : set)]) {
       const verdict = isSilent(line)
       if (verdict === false) told.set(line, from)
-      else if (verdict) {
-        if (isRoom('silent', line)) silent.set(line, from)
-      } else if (!unread.has(line) && (own.pages.get(at)?.lines.has(line) || isRoom('others', line)))
+      else if (verdict) silent.set(line, from)
+      else if (!unread.has(line) && (own.pages.get(at)?.lines.has(line) || isRoomForOthers(line)))
         unread.set(line, from)
     }
   }
+  // First what explains the others, such as what a sign means.
+  const all = [...silent.keys()]
+  const first = all.join('').length < room ? [] : explaining(all, [...told.keys(), ...here])
+  const chosen = new Set([...first, ...all.filter((line) => !first.includes(line))].filter(roomFor()))
+  for (const line of all) if (!chosen.has(line)) silent.delete(line)
   // The same words may say nothing on another page.
   return new Map([...told, ...unread, ...silent, ...unread, ...told])
 }

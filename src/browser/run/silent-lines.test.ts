@@ -52,10 +52,10 @@ test('each line of a page is read once, and once one tells, all of them are show
   expect([questions[0]!.includes(told), questions[0]!.includes(talk[3]!)]).toEqual([true, true])
 })
 
-test('of a page that is too long for one question, what tells is shown with the lines beside it, and with what a sign means', async () => {
+test('of a page that is too long for one question, what tells is shown with the lines beside it, and with what explains it', async () => {
   answer((question) => numbersOf(question, told, 'has ordered it'))
   const long = boats.flatMap((name) => talk.map((line) => `${name}: ${line}`))
-  const sign = 'K: Führer'
+  const sign = '🟢: diese Führer sind aus Papier'
   const silent = await silentAmong(job, onPage(sign, ...long.slice(0, 300), told, ...long.slice(300)))
   expect([sign, ...long, told].filter((line) => !silent.has(line))).toEqual([sign, long[299], long[300], told])
 })

@@ -2,6 +2,7 @@ import { keepTelling, type LinesRead, notebookOf, pageOf, readingsOf, urlNow } f
 import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { explaining } from '#rules/pages/explaining-lines'
 import { mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
 import { withAnyNumbers } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
@@ -66,10 +67,12 @@ export async function silentAmong(
     room -= lettersIn(left)
     for (const { words } of left) shown.add(words)
   }
-  // Of a longer one what is short: “K: fixed group” says nothing by itself, and yet what a touch on “K 18:00” does, where one takes a fixed group by that.
-  for (const one of lines.filter(({ words }) => words.length <= most.legend && !shown.has(words))) {
-    room -= lettersIn([one])
-    if (room > 0) shown.add(one.words)
+  // Of a longer one what explains that.
+  const left = lines.flatMap(({ words }) => (shown.has(words) ? [] : words))
+  const telling = lines.flatMap((one) => (isSilent(one) ? [] : one.words))
+  for (const words of room > 0 ? explaining(left, telling) : []) {
+    room -= words.length
+    if (room > 0) shown.add(words)
   }
   return new Set(lines.flatMap(({ words }) => (shown.has(words) ? [] : words)))
 }
@@ -233,4 +236,4 @@ function sideBySide(lines: readonly string[]): Map<string, string[]> {
   }
   return new Map(rows.map((row) => [row.join(' / '), row]))
 }
-const most = { word: 20, words: 8, legend: 35 }
+const most = { word: 20, words: 8 }
