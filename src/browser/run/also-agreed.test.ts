@@ -75,8 +75,11 @@ test('a sign of life beside an order is no part of it unless somebody has read w
   const says = (path: string) => isOnlyPart(jobAt(''), asked, `Sent: POST a.example${path}\nt: …`)
   offer({ askAfterTalk: async () => '' })
   expect(await says('/alive')).toBe(false)
-  const fetched = (...sent: string[]) => isOnlyPart(jobAt(''), asked, `Sent: GET a.example/${sent.join('\n')}`)
-  expect([await fetched('t.gif', 'club: gold'), await fetched('likes/7')]).toEqual([false, true])
+  const fetched = (sent: string, task = {}) =>
+    isOnlyPart({ ...jobAt(''), task } as Job, asked, `Sent: GET a.example/${sent}`)
+  const hasLeft = { sent: [{ label: 'Like', weight: 'deed' }] }
+  expect(await fetched('t.gif\nclub: gold', hasLeft)).toBe(false)
+  expect([await fetched('likes/7', hasLeft), await fetched('likes\nphoto: seven')]).toEqual([true, true])
   listen()
   expect([await says('/alive'), await says('/club')]).toEqual([true, false])
 })

@@ -141,6 +141,7 @@ async function run({ app, how }: Place, errand: Errand, planner: Planner, under:
         : 'no yes'
     // What a button sends belongs to the yes that it was pressed with.
     if (prompt.startsWith('A user has ordered this')) return 'no yes'
+    if (prompt.startsWith('A user has said yes to')) return /^\d+(?=: With this you also join)/m.exec(prompt)![0]
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
     const hasDone = Boolean(errand.sends || errand.changes || errand.slips)
     const isSo = (claim: string) => {

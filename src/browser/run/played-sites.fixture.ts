@@ -182,9 +182,12 @@ function readPress(prompt: string, isDeed: Given['isDeed'], reads: string[]): st
 
 /** Which lines tell, as somebody names them who answers to the letter. Null where they aren't asked for any. */
 function pickedIn(prompt: string, tells?: RegExp): string | null {
-  const lines = tells ? [...prompt.matchAll(/^(\d+): (.*)$/gm)] : []
+  // What goes along with an order belongs to it.
+  const isPicked = tells !== undefined || prompt.startsWith('A user has said yes to')
+  const lines = isPicked ? [...prompt.matchAll(/^(\d+): (.*)$/gm)] : []
   const asksOnOthers = /tell others something|who else gets to know/.test(prompt)
-  const isTold = (line: string) => /has ordered it|you also join/.test(line) || (asksOnOthers && tells!.test(line))
+  const isTold = (line: string) =>
+    /has ordered it|you also join/.test(line) || (asksOnOthers && tells?.test(line) === true)
   return lines.length > 0 ? lines.flatMap(([, number, line]) => (isTold(line!) ? number! : [])).join(', ') : null
 }
 
