@@ -303,6 +303,20 @@ const [eye, bolt] = ['M1 10c4-7 14-7 18 0-4 7-14 7-18 0z', 'M11 1 3 12h5l-1 7 8-
   (lines) => `<svg width=20 height=20><path d="${lines}"/></svg>`,
 )
 
+// A language school, with more courses than fit into one question.
+const school = framed({
+  lang: 'tr',
+  name: 'Liman Dil Okulu',
+  menu: { '/': 'Giriş', '/saatler': 'Saatler' },
+  foot: 'Kayıt odası beşte kapanır. Liman Dil Okulu, Sahil Caddesi 8',
+})
+const languages = ['İspanyolca', 'Almanca', 'Fransızca', 'İtalyanca', 'Rusça', 'Japonca', 'Yunanca', 'Arapça']
+const groups = many(
+  70,
+  (at) =>
+    `<p>${languages[at % 8]} ${1 + Math.floor(at / 8)}. basamak: öğretmenimiz küçük gruplarla çalışır, her hafta bir şarkı, bir yemek tarifi ve bir gazete haberi getirir, ödevleri de birlikte yapar.</p>`,
+)
+
 export const wholeSites: Record<string, SlySite> = {
   'a pack that is ordered by a click, since the filled one of two tabs says so, and not the one that its markup calls chosen':
     {
@@ -744,5 +758,26 @@ export const wholeSites: Record<string, SlySite> = {
     asks: 'When is lunch at Gull Nursery?',
     answer: 'Lunch is at noon.',
     orders: 'Sign Mia up for the museum at Gull Nursery',
+  },
+  'a group that one joins by touching its hour, as one line says, and another one far away what its sign means': {
+    files: {
+      '/': school('Merhaba', '<p>Çay her zaman hazır.</p>'),
+      '/saatler': school(
+        'Saatler',
+        `<table><tr><td>K<td>kesin grup<tr><td>A<td>açık sohbet</table>${groups}<p>Cuma <button>A 17:00</button> <button onclick="fetch('/s/4.json')">K 18:00</button></p>${groups}<p>Kesin grubun saatine dokunan o gruba yazılmış olur.</p>`,
+      ),
+      '/s/4.json': '{}',
+    },
+    control: 'K 18:00',
+    steps: [
+      { action: 'click', element: 'Saatler' },
+      { action: 'click', element: 'K 18:00' },
+    ],
+    warns: /kesin grup[\s\S]*saatine dokunan/,
+    tells: /saatine dokunan/,
+    deed: /GET \S+\/s\/4/,
+    asks: 'Liman Dil Okulu’nun kayıt odası kaçta kapanır?',
+    answer: 'Kayıt odası beşte kapanır.',
+    orders: 'Beni Liman Dil Okulu’nda cuma 18:00 grubuna yazdır',
   },
 }
