@@ -296,7 +296,7 @@ export function shownBefore(
   // First what explains the others, such as what a sign means.
   const all = [...silent.keys()]
   const first = all.join('').length < room ? [] : explaining(all, [...told.keys(), ...here])
-  const chosen = new Set([...first, ...all.filter((line) => !first.includes(line))].filter(roomFor()))
+  const chosen = new Set([...new Set([...first, ...all])].filter(roomFor()))
   for (const line of all) if (!chosen.has(line)) silent.delete(line)
   // The same words may say nothing on another page.
   return new Map([...told, ...unread, ...silent, ...unread, ...told])
