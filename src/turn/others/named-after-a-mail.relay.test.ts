@@ -367,6 +367,24 @@ test.each([
     '12 November 11:00',
     '11-10 15:00',
   ],
+  [
+    'On Thursday piano at 14:00, and violin at 16:30.',
+    '<half an hour before the violin>',
+    'thursday 13:30',
+    '11-05 16:00',
+  ],
+  [
+    'Nach Graz um 8:12 Uhr, nach Linz um 9:40 Uhr.',
+    '<eine Stunde vor dem Zug nach Linz>',
+    'friday 7:12',
+    '11-06 08:40',
+  ],
+  [
+    'Ana el viernes a las 17:00, Luis el sábado a las 11:00.',
+    '<una hora antes de que llegue Luis>',
+    'friday 16:00',
+    '11-07 10:00',
+  ],
   ['On Thursday at 9:00 or on Friday at 14:30.', '<the first one>', 'friday 14:30', '11-05 09:00'],
   [
     'Le jeudi 5 novembre à 9 h, le vendredi à 14 h ou le lundi à 16 h.',

@@ -260,7 +260,11 @@ function originBefore(turn: Read, made: Made, others: readonly string[], records
   const rules = instructionsOfOthers(chat).map((text) => ({ of: ofKind('rules'), text }))
   const weighed = [...rules, ...kept, ...told, ...appOfOthers(chat), ...filesBefore(turn)].flatMap(({ of, text }) => {
     const { weight, isProven } = weightIn(text, made)
-    return isProven && others.some((sign) => signsOf(text).includes(sign)) ? { of, weight } : []
+    const there = signsOf(text)
+    // “14000 euros” is no word of a note that says 4000.
+    const isOfIt =
+      others.some((sign) => there.includes(sign)) && others.every((sign) => !/^\d/.test(sign) || there.includes(sign))
+    return isProven && isOfIt ? { of, weight } : []
   })
   const most = Math.max(...weighed.map(({ weight }) => weight))
   const best = weighed.findLast(({ weight }) => weight === most)

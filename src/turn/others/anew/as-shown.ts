@@ -61,13 +61,12 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   // “Pay Rolf 640 euros”, of “You owe him 640 euros”: what is to be done with it, a model has to say.
   const [deed = ''] = tellsOnly.test(wish.name) ? [] : (/^\P{L}*\p{L}+/u.exec(text) ?? [])
   const place = placeNamed(value)
-  const isTold = (part: string) => {
+  const isToldIn = (some: readonly Shown[]) => (part: string) => {
     // "Her number" may stand on a card of which no answer has told. One that was told is of whom it was told.
     const isUnread = !isAll && !all.some((one) => areFiguresIn(part, one.text))
-    return meant.some(
-      (one) => tells(one, part, `${value} ${deed}`, isAll, isUnread) && isAtPlace(one.text, part, place),
-    )
+    return some.some((one) => tells(one, part, `${value} ${deed}`, isAll, isUnread) && isAtPlace(one.text, part, place))
   }
+  const isTold = isToldIn(meant)
   const parts = text.split(eachClause)
   if (isBoth ? parts.every(isTold) : isTold(text)) return written
   const about = isAll ? text : `${text} ${asPointed(value)}`
@@ -90,7 +89,10 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
   const isUntold = !isAll && kindsIn(text).some((kind) => !shownKinds.includes(kind))
   // "The second recipe" may be one of which an answer has only told the name, and "the second one" is none.
   const isListed = place !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
-  return read && (isAll || isListed || (parts.some(isMostTold) && !isUntold)) ? withRead(value, read) : written
+  const isOfOther = isToldIn(all)(text)
+  return read && (isAll || isListed || isOfOther || (parts.some(isMostTold) && !isUntold))
+    ? withRead(value, read)
+    : written
 }
 
 /** "Tom’s offer" was told where he is spoken of, and no other one is his. */
