@@ -41,6 +41,12 @@ test.each([
   expect(withSetChoices([line], seen, 'Buy')).toEqual([told])
 })
 
+test('a switch that lies above the button is told once', () => {
+  const clue =
+    'Heading: Cart\n{straight above HERE: [☑] Every month again / Cart}\nThe page says: [☑ {blue}] Every month again'
+  expect(choicesSeen([], clue).map(({ text }) => text)).toEqual(['Every month again'])
+})
+
 const pair = (one: string, other: string) => [
   { text: one, looks: 'left' },
   { text: other, looks: 'set' },

@@ -2,7 +2,7 @@ import { sha256hex20 } from '#rules/hash'
 import { sumIn } from '#rules/money'
 import { type Control, costly } from '#rules/pages/costs'
 import { has } from '#rules/pages/deed-facts'
-import { plain, says, wordsIn } from '#rules/pages/site-words'
+import { plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { oneLine, shorten } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
@@ -24,7 +24,9 @@ const chosenOn = ({ elements }: Choices): string[] =>
     const { text, type, value = '' } = one
     if (type === 'select-one') return value ? [text, value].filter(Boolean).join(': ') : []
     // Many a page has plain buttons to choose from, and shows by their looks alone which one is set.
-    return !isBox(one) && (value === 'checked' || /^(?:set|one)$/.test(one.looks ?? '')) && text ? `◉ ${text}` : []
+    const isSet = value === 'checked' || /^(?:set|one)$/.test(one.looks ?? '')
+    // “Next” is filled beside “Back”.
+    return isSet && !isBox(one) && text && !wants.toGoOn.test(plain(text)) ? `◉ ${text}` : []
   })
 
 /**
@@ -50,7 +52,9 @@ export function choicesSeen<One extends Choice>(elements: readonly One[] = [], c
     const value = state === '☑' ? 'checked' : state && 'unchecked'
     if (/\p{L}/u.test(name)) seen.set(oneLine(name), (seen.get(oneLine(name)) ?? new Set()).add(value))
   }
-  for (const part of clue.split(/\n(?:[A-Z][a-z ]+: )?| [|/] /)) {
+  // What lies above a button is told once more in a note of ours.
+  const drawn = clue.replace(/^\{[^}]* HERE: .*$/gm, '')
+  for (const part of drawn.split(/\n(?:[A-Z][a-z ]+: )?| [|/] /)) {
     const areByLooks = isFilled.test(part)
     for (const [, state = '', name = '', marks = ''] of part.matchAll(named))
       note(name, areByLooks ? (isFilled.test(`{${marks}}`) ? '☑' : '☐') : state)
