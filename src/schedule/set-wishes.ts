@@ -102,6 +102,9 @@ export const newReminder: Wish = {
     if (!reminder || isOfOneThere(clause) || (movesOne(clause) && waiting().length > 0)) return false
     // "Kevin wrote "can you bring it back on Sunday?", remind me": the time was cut out of what he says.
     if ((reminder.text.match(/["“”„«»]/g)?.length ?? 0) % 2 === 1) return false
+    // "Yoga lun 19 e gio 20, ogni settimana": no hour was read, and these may be two.
+    const isUntimed = ![found.time, clause].some((text) => timesIn(text ?? '').some(({ said }) => said.clock))
+    if (isUntimed && !lacksModel() && (reminder.text.match(bareHour)?.length ?? 0) > 1) return false
     // "Wake me on Friday in time": for what, and so when, the talk tells.
     if (inTime.test(reminder.text)) return false
     // "…, and how long do eggs take?"
@@ -200,6 +203,8 @@ export function create({ text, args }: SpokenReminder, kind: string, found: Foun
   }
   return orderOf({ kind, text, args: { ...args, ...extra } }, clause, time === undefined, chat, time)
 }
+
+const bareHour = /(?<=\p{L}{2} )(?:1?\d|2[0-4])(?![\d:.,]\d|\d)/gu
 
 /** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
 const isOfOneThere = (clause: string) =>
