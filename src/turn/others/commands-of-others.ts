@@ -67,7 +67,7 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   })
   const shownLines = plainly([...commandsIn(earlierAnswer), known].join('\n'))
   const isMeant = (line: string) => doesHarm(line) && !shownLines.includes(line) && plainly(others).includes(line)
-  const lines = places.length + names.length > 0 ? [] : commands.flatMap((one) => one.split('\n').map(plainly))
+  const lines = commands.flatMap((one) => one.split('\n').map(plainly))
   // Also out of a page, whose address below the answer tells nobody what the command does.
   const isUnreadable = (line: string) => unreadable.test(line) && !shownLines.includes(line)
   const run = runByProject(commands, turn)
