@@ -36,9 +36,14 @@ const test = journey.extend<InChrome & { settings: Record<string, string> }>({
     },
     { scope: 'file' },
   ],
-  chrome: async ({ opened, world }, use) => {
+  chrome: async ({ opened, world, app }, use) => {
     await use(opened)
     for (const page of opened.context.pages().slice(1)) await page.close()
+    // A draft in the app, a worker of a site, and what was refused there.
+    const session = await opened.context.newCDPSession(opened.context.pages()[0]!)
+    const origins = new Set([app.address, ...world.asked.map(({ who }) => `http://${who}`)])
+    for (const origin of origins) await session.send('Storage.clearDataForOrigin', { origin, storageTypes: 'all' })
+    await session.detach()
     // A tab that has just closed is still being taken off the list.
     const forget = `navigator.locks.request('leave', () => chrome.storage.session.clear())`
     await (await opened.worker()).evaluate(forget)
@@ -450,6 +455,52 @@ test('what a worker or an event stream tries again by itself stays refused once 
   }
   await press('Join')
   await expect.poll(came).toContain('/join/7')
+})
+
+test('an outbox forgets what was refused, so that what the user presses later neither waits behind it nor takes it along', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const url = 'http://club.example/'
+  /** Sends one after the other, and tries again by itself what hasn't arrived. */
+  const outbox = `const outbox = (hasArrived, box = []) => {
+    const flush = async () => {
+      for (; box[0]; await new Promise((goOn) => setTimeout(goOn, 300))) {
+        const came = await fetch('/ops', { method: 'POST', body: box[0] }).catch(() => null)
+        if (hasArrived(came)) box.shift()
+      }
+    }
+    return (op) => box.push(op) === 1 && flush()
+  }
+  const put = outbox((came) => came), insist = outbox((came) => came?.ok)`
+  const controls = { Join: `put('Join')`, Rain: `put('Rain')`, Pay: `insist('Pay')`, Sun: `fetch('/sun')` }
+  const buttons = Object.entries(controls).map(([name, code]) => `<button onclick="${code}">${name}</button>`)
+  world.page(url, `<h1>Club</h1>${buttons.join('')}<script>${outbox}</script>`)
+  for (const path of ['ops', 'sun']) world.page(url + path, 'Fine')
+  const { tab } = await send('openTab', { url })
+  const inTab = (action: string, params: object = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+  const held = async () => ((await inTab('state')).held as { id: number; label: string }[])[0]
+  for (const text of ['Join', 'Pay']) {
+    await inTab('holdBack', { text, label: text, reads: true })
+    await inTab('click', { text })
+    for (const say of ['pass', 'no']) {
+      await expect.poll(held).toMatchObject({ label: text })
+      await inTab('answerHeld', { held: (await held())!.id, say })
+    }
+  }
+  const came = () => world.asked.flatMap(({ path, text }) => (/ops|sun/.test(path) ? text || path : []))
+  const page = chrome.context.pages().at(-1)!
+  await page.bringToFront()
+  const press = (name: string) => page.getByRole('button', { name }).click({ delay: 100 })
+  await press('Sun')
+  await press('Rain')
+  await expect.poll(came).toEqual(['/sun', 'Rain'])
+  await page.waitForTimeout(1000)
+  expect(came()).toEqual(['/sun', 'Rain'])
+  await press('Pay')
+  await expect.poll(came).toContain('Pay')
 })
 
 /** Hears all that is said among the scripts of its document. */

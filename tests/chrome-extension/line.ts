@@ -21,10 +21,10 @@ export type Sent = [
 
 /** What `page-gate.ts` tells them: never more than whether something may leave. */
 export type OfGate =
-  /** The user may have the page back a moment before Chrome lets all of it out. */
-  | { is: 'shut'; isShut: boolean; isUsers: boolean }
+  /** The user may have the page back a moment before Chrome lets all of it out. With `isWary` it has tried again by itself what they have refused. */
+  | { is: 'shut'; isShut: boolean; isUsers: boolean; isWary: boolean }
   | { is: 'let out'; id: number; isToldOf: boolean }
-  | { is: 'stays'; id: number }
+  | { is: 'stays'; id: number; isRefused: boolean }
   | { is: 'wants drawn' }
 
 const [offer, wish] = ['vexora-line', 'vexora-line-wanted']

@@ -97,6 +97,9 @@ function openGate(): PageGate {
   })
   const askExtension = (told: object) =>
     safely(() => page.chrome.runtime!.sendMessage(told), Promise.resolve(null)).catch(() => null)
+  /** How often Chrome has begun to stop what goes out here, and how many of these are over. A part of the page may have come since then. */
+  const walls = { raised: window === top ? 0 : 1, open: 0 }
+  const isWallOpen = () => walls.open === walls.raised
   /** Once the extension was renewed or taken away, nobody weighs any more what the page sends. */
   let watching: ReturnType<typeof setInterval> | undefined
   /** What the page sends goes freely only once Chrome stops nothing any more. */
@@ -106,10 +109,11 @@ function openGate(): PageGate {
     const wasShut = page.vexoraIsShut === true
     shutPage(isShut)
     if (wasShut && !isShut && !isLeft) {
-      tell({ is: 'shut', isShut: true, isUsers: true })
+      tell({ is: 'shut', isShut: true, isUsers: true, isWary: false })
       await openWall()
     }
-    if (page.vexoraIsShut === isShut) tell({ is: 'shut', isShut, isUsers: !isShut })
+    const isWary = refusals.all().some((no) => !isUnanswered(no))
+    if (page.vexoraIsShut === isShut) tell({ is: 'shut', isShut, isUsers: !isShut, isWary })
   }
   const keep = (all: readonly Refused[]) =>
     safely(() => localStorage.setItem(places.refused, JSON.stringify(all)), undefined)
@@ -117,6 +121,14 @@ function openGate(): PageGate {
     safely(() => JSON.parse(localStorage.getItem(places.refused) ?? '[]'), []),
     keep,
   )
+  const refusalOf = ([way, method, url, text, headers]: Sent) => {
+    if (refusals.all().length === 0) return undefined
+    const refusal = refusals.find(contentOf(unpack(way, method, url, text, headers)), () => true)
+    return refusal && !isUnanswered(refusal) ? refusal : undefined
+  }
+  /** By what the user had just pressed when the page tried again what they have refused. Empty where it has done so by itself. */
+  const triedAgain = new Map<string, string>()
+  let pressedLast = ''
   /** By their addresses. */
   const stopped = new Map<string, Refusal>()
   const refusedNow = () =>
@@ -125,7 +137,11 @@ function openGate(): PageGate {
       return refusal && !isUnanswered(refusal)
     })
   /** Only the page itself knows what was refused there, and not its parts. */
-  const openWall = () => askExtension({ type: 'vexora-open', ...(window === top && { refused: refusedNow() }) })
+  const openWall = async () => {
+    const { raised } = walls
+    await askExtension({ type: 'vexora-open', ...(window === top && { refused: refusedNow() }) })
+    walls.open = raised
+  }
   const firstId = Math.floor(Math.random() * 1e9)
   /** Of a part of the page: what stands around it may say what is done there. */
   const wordsAround = () =>
@@ -291,22 +307,28 @@ function openGate(): PageGate {
   function letLeave({ id, sending, canWait, isFetch, isAtOnce }: OfPage & { is: 'leaving' }): void {
     const [, method, url] = sending
     // Many pages fetch a link ahead once the mouse is there. The site would get it twice, and has been asked for it once.
-    if (isFetch && method === 'GET' && ahead.includes(url)) return void tell({ is: 'stays', id })
+    if (isFetch && method === 'GET' && ahead.includes(url)) return void tell({ is: 'stays', id, isRefused: false })
     let isNow = true
-    weigh(sending, {
+    const refused = refusalOf(sending)?.content
+    const isPressed = isWallOpen() && !page.vexoraIsShut
+    if (refused) triedAgain.set(refused, isPressed && !triedAgain.has(refused) ? pressedLast : '')
+    const waiting: Waiting = {
       async letOut(out) {
         const may = isNow || (canWait && !givenUp.has(id))
         if (out) outs.set(id, out)
         const isSocket = sending[0] === 'socket'
         const pass = { method, url, isSocket, isAgain: !may, isDeed: may && out?.isDeed }
         // What couldn't wait goes once its control is pressed again.
-        const isToPass = may ? !isAtOnce : !canWait
+        const isToPass = !isWallOpen() && (may ? !isAtOnce : !canWait)
         if (isToPass && method !== 'SEND') await askExtension({ type: 'vexora-pass', pass })
         if (may) tell({ is: 'let out', id, isToldOf: out !== undefined })
         return may
       },
-      drop: () => tell({ is: 'stays', id }),
-    })
+      drop: () => tell({ is: 'stays', id, isRefused: refusalOf(sending) !== undefined }),
+    }
+    if (!isPressed) weigh(sending, waiting)
+    else if (refused) waiting.drop()
+    else void waiting.letOut()
     isNow = false
   }
 
@@ -441,9 +463,11 @@ function openGate(): PageGate {
     if (!event.isTrusted) return gate.touch({ label: '', words: wordsThere() })
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
-    const name = control && (control.textContent?.trim() || control.ariaLabel)
+    const name = (control && (control.textContent?.trim() || control.ariaLabel)) || ''
     const before = refusals.all().length
-    if (name) refusals.lift((no) => isThatControl(no, { label: name }))
+    // Whoever presses another one twice, from which nothing but that has come, wants it after all.
+    if (name) refusals.lift((no) => isThatControl(no, { label: name }) || triedAgain.get(no.content) === name)
+    pressedLast = name
     if (refusals.all().length < before && !page.vexoraIsShut) void openWall()
     gate.leave(Boolean(control))
     clearTimeout(resting)
@@ -491,6 +515,7 @@ function openGate(): PageGate {
     meet,
     refused: refusedNow,
     begin(press, own) {
+      walls.raised += 1
       clearTimeout(resting)
       keepOn()
       noteStored()
@@ -510,6 +535,7 @@ function openGate(): PageGate {
       void shut(true)
     },
     attend(opened, own) {
+      walls.raised += 1
       keepOn()
       if (gate.latest() || isUsers) return
       gate.learn(own)

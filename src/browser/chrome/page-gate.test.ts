@@ -46,6 +46,7 @@ async function arrive(): Promise<void> {
     return new Response('{}')
   })
   vi.stubGlobal('WebSocket', Socket)
+  Object.assign(performance, { getEntriesByType: () => [] })
   const heard = async (told: unknown) => void out.push(JSON.stringify(told))
   for (const [name, method] of [
     ['ServiceWorker', 'postMessage'],
@@ -148,7 +149,8 @@ test('what was refused stays so on the next page, also worded anew, and where th
   await gate.answer(gate.held()[0]!.id, 'no')
   localStorage.clear()
   await arrive()
-  await post('/api/ops', { op: 'rsvp', v: 0 })
+  // Whoever hears of a lost connection would try again.
+  expect(await post('/api/ops', { op: 'rsvp', v: 0 })).toMatchObject({ status: 400 })
   await post('/api/ops', { answer: 'not coming' })
   await post('/api/notes', { text: 'Milk' })
   expect([out, held()]).toEqual([['POST /api/notes {"text":"Milk"}'], []])
