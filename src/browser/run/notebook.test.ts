@@ -204,6 +204,20 @@ test('what was pressed is remembered where it stood, and not where it has led', 
   expect(notebookOf(task).done).toMatchObject([{ site: 'shop.example', name: 'Pay' }])
 })
 
+test('a press in another chat is told with the same control there, unless that chat was a temporary one', () => {
+  const press = { label: 'Friday', asked: { way: 'press' }, isAhead: true } as HeldSending
+  const before = (id: string, ephemeral: boolean) => {
+    const chat = { id, ephemeral, messages: [] } as unknown as Chat
+    const [first, second]: BrowserTask[] = [{}, {}]
+    state.chats[id] = chat
+    notebookOf(first!, chat).done.push({ site: `${id}.example`, name: 'Friday', how: 'pressed', text: '' })
+    const job = { task: second, run: { pageState: { url: `https://${id}.example/` } } } as Job
+    return [press, { ...press, label: 'Monday' }].map((one) => doneBefore(job, one, ''))
+  }
+  expect(before('optician', false)).toEqual([['Pressed before: Friday'], []])
+  expect(before('baker', true)).toEqual([[], []])
+})
+
 test('what was pressed, typed and opened there before is told, since the second time may do something else', () => {
   const task: BrowserTask = { filled: [['Name', 'Ann Lee']] }
   const job = { task, run: { pageState: { url: 'https://guild.example/' } } } as Job

@@ -220,7 +220,10 @@ export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, ope
   const site = siteOf(urlNow(job))
   const there = notebook.done.filter((one) => one.site === site)
   // By the time at which it sends something it stands there itself.
-  const own = !isAhead && label && there.at(-1)?.name === nameOf(label) ? there.slice(0, -1) : there
+  const here = !isAhead && label && there.at(-1)?.name === nameOf(label) ? there.slice(0, -1) : there
+  // “When you ask for the second time we book it” may be meant of another chat.
+  const isSame = (one: Done) => one.site === site && one.name === nameOf(label)
+  const own = [...chatsBeside(notebook).flatMap(({ done }) => done.filter(isSame)), ...here]
   const [pressed, agreed] = (['pressed', 'agreed'] as const).map((wanted) =>
     own.flatMap(({ how, name }) => (how === wanted ? name : [])),
   ) as [string[], string[]]
@@ -317,12 +320,14 @@ const verdictsOn = (readings: readonly LinesRead[]) => (line: string) => {
 
 /** What a model has read there, in whichever chat. */
 export const readingsOf = (task: BrowserTask): LinesRead[] => withOtherChats(notebookOf(task), []).readings
-/** “From your next visit on, whoever touches an hour has booked it” is said at the first one, whichever chat that was in. */
-function withOtherChats(own: Notebook, sites: readonly string[]): Pick<Notebook, 'pages' | 'readings'> {
-  const others = [...notebooks].flatMap(([whose, one]) => {
+const chatsBeside = (own: Notebook): Notebook[] =>
+  [...notebooks].flatMap(([whose, one]) => {
     const chat = state.chats[String(whose)]
     return one !== own && chat && !chat.ephemeral && !chat.deletedAt ? one : []
   })
+/** “From your next visit on, whoever touches an hour has booked it” is said at the first one, whichever chat that was in. */
+function withOtherChats(own: Notebook, sites: readonly string[]): Pick<Notebook, 'pages' | 'readings'> {
+  const others = chatsBeside(own)
   const theirs = others.flatMap((one) => [...one.pages].filter(([, { url }]) => sites.includes(siteOf(url))))
   const pages = new Map<string, ShownThere>()
   for (const [at, page] of [...theirs, ...own.pages]) {
