@@ -18,7 +18,7 @@ import { isOfUser } from '#turn/of-user'
 import { nameBeside } from '#turn/orders/page-beside'
 import { noteHandedOn } from '#turn/others/where-data-is-from'
 import { turnSays } from '#turn/says'
-import { deedOf } from '#wishes/blocks'
+import { deedOf, ordersIn } from '#wishes/blocks'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -64,7 +64,8 @@ async function makeFileOfAnswer(turn: AnsweringTurn): Promise<void> {
   const papers = () => import('#turn/write-document')
   if (dispatch.makes) return (await papers()).attachAnswer(turn, dispatch.makes)
   const kind = chat.build ? null : paperIn(text)
-  if (!kind) return
+  const isMade = ordersIn((turn.done ?? []).join('\n')).orders.some(({ wish }) => wish.name === 'document')
+  if (!kind || isMade) return
   const { handOver, paperOfThis, waysToPaper } = await import('#understand/branches/documents')
   const there = await paperOfThis({ chat, text, files, generation }, kind)
   if (there?.content) {

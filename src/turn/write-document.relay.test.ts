@@ -119,6 +119,29 @@ test.each([
   expect(nameOf(await around.say(text, openChat()!.id))).toBe(name)
 })
 
+const bill = (line = '') =>
+  `# Invoice\n\nTo: Mrs Baker\n\n- Gardening: £100\n${line}\n${'Thank you for your trust. '.repeat(10)}`
+const post = `Fold it twice. ${'A stamp of the first class is enough for that. '.repeat(6)}`
+
+test.each([
+  ['Add 20% VAT and make it a PDF', bill('- VAT: £20\n'), 'No.', /VAT/, 1],
+  ['Pon el IVA y pásalo a PDF', bill('- IVA: 20 £\n'), 'No.', /IVA/, 1],
+  // Whoever repeats the text makes no second file of it.
+  ['Make it a PDF for Mrs Baker', bill(), 'Yes.', /Gardening/, 1],
+  ['Make it a PDF and tell me how to post it', post, 'Yes.', /Gardening/, 2],
+])('“%s” makes one file, of the text that is meant', async (text, written, isThere, holds, count) => {
+  around.models.when(isAnswering, bill())
+  await around.say('Write an invoice for Mrs Baker')
+  const before = openChat()!.messages.length
+  around.models.when(isAnswering, (asked) =>
+    /Answer yes or no/.test(last(asked)) ? isThere : `${written}\n\n\`\`\`document\npdf | this\n\`\`\``,
+  )
+  await around.say(text, openChat()!.id)
+  const said = openChat()!.messages.slice(before + 1)
+  expect(said.flatMap(({ pdfName, bareText }) => (pdfName ? [bareText] : []))).toEqual([expect.stringMatching(holds)])
+  expect(said).toHaveLength(count)
+})
+
 test.each([
   ['The fee is 3 euros. [Pay the fee to the post](https://pay.zorg.example/parcel)', true],
   ['[Zur Post](https://pay.zorg.example/parcel?pay)', true],

@@ -39,6 +39,8 @@ test('an answer comes before what the app has put around it', () => {
   const text = (bareText: string) => showMessage(answer({ bareText }, content)).querySelector('.text')?.textContent
   expect(text('In *May*.')?.replace(/\s+/g, ' ')).toBe('In May.Source: a.txtFile a.txt')
   expect(text('Other')).toMatch(/^File a.txt/)
+  // The name of a file may hold all of a short text.
+  expect(text('a')).toMatch(/^File a.txt/)
 })
 
 test('a number in the text opens its source, but not in code, nor one that has none', () => {

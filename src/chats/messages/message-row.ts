@@ -164,7 +164,8 @@ function body(message: Message, chat: Chat): Markup {
 /** What the app has put around an answer stands quietly below it, so that nothing moves under who is reading. */
 function answerFirst(message: Message, chat: Chat): Markup | null {
   const { content, bareText: answer, tellsReading, detailsOpen } = message
-  const start = answer ? content.indexOf(answer) : -1
+  // A short one may also stand in the name of its file.
+  const start = answer ? `${content}\n`.indexOf(`\n${answer}\n`) + 1 : 0
   if (!answer || start < 1) return null
   const part = (text: string) => fmtBig({ ...message, content: text })
   const before = part(content.slice(0, start))

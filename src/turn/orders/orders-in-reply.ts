@@ -114,9 +114,11 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   const isReport = question === '' && isSteered(turn) && !wantsWords(text) && claimsDeed(text, rest, true)
   const isLong = rest.length >= leastAnswer && !isReport
   const isAsked = isLong || question !== ''
-  const dispatch =
-    deeds.length > 0 ? await carryOut(turn, isAsked ? untilAnswered(turn, deeds, question) : deeds) : null
+  const told = isLong && !question ? deeds.map((deed) => ofWholeMessage(deed, text)) : deeds
+  const dispatch = deeds.length > 0 ? await carryOut(turn, isAsked ? untilAnswered(turn, told, question) : told) : null
   if (generation.stopped) return 'next'
+  // What it is to hold has just been written.
+  if (isLong && !question && dispatch?.makes) turn.dispatch.makes = dispatch.makes
   if (dispatch?.handled && callsTool(turn, rest)) {
     // The other wish is looked up.
     answer.content = rest
@@ -129,7 +131,9 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   const beside = dispatch?.handled && !isErrand ? question : ''
   // "Good. 45 euro by Friday, then. Shall I remind you?"
   const isHeard = answersTo(beside || toldWhenDone(text, wanted), rest)
-  const isAnswer = isLong || (isHeard && !claimsDeed(text, rest, true))
+  // Some write down once more what the file holds.
+  const isInFile = chat.messages.at(-1)?.bareText?.trim() === rest.trim()
+  const isAnswer = (isLong && !isInFile) || (isHeard && !claimsDeed(text, rest, true))
   answer.content = isAnswer ? rest : ''
   const isOver = dispatch?.handled && !beside
   if (!answer.content && !isOver) {
@@ -152,6 +156,15 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   offerLeft(turn, left)
   return mayBeSilent && !answer.content ? 'ended' : 'next'
 }
+
+/**
+ * "Add 20% VAT and make it a PDF": beside a text that the model has just written, its “this” may mean that one as well as the
+ * former, and only all of the message tells.
+ */
+const ofWholeMessage = (deed: Deed, text: string): Deed =>
+  deed.understanding.intent === 'office_file'
+    ? { ...deed, text, understanding: { ...deed.understanding, what_user_wants: text } }
+    : deed
 
 /** The page may be open beside a question that is about another site. */
 function isForPage({ beside }: AnsweringTurn, { wish, found }: Written): boolean {
