@@ -304,3 +304,13 @@ test('cells get colours, and keep the form of their numbers', async () => {
   expect(fonts[numberOf(styleOf(now, 'A1'), 'fontId')]).toMatch(/^<font><b\/>/)
   expect(fonts[numberOf(styleOf(now, 'B2'), 'fontId')]).toContain('<color rgb="FFC00000"/>')
 })
+
+test('cells get colours in a workbook that has no styles yet', async () => {
+  const sheet = '<worksheet><sheetData><row r="1"><c r="A1"><v>2</v></c></row></sheetData></worksheet>'
+  const file = bookOf('<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>', sheet)
+  const now = await partsOf(await changeTable(file, { looks: [{ sheet: '', cell: 'A1', fill: 'FFEE00' }] }))
+  expect(now('xl/worksheets/sheet1.xml')).toContain('<c r="A1" s="1"><v>2</v>')
+  expect(now('xl/styles.xml')).toMatch(/FFFFEE00.*<cellXfs count="2">/)
+  expect(now('xl/_rels/workbook.xml.rels')).toContain('Target="styles.xml"')
+  expect(now('[Content_Types].xml')).toContain('PartName="/xl/styles.xml"')
+})

@@ -1,7 +1,7 @@
 import { replaceMembers } from '#files/archives/replace-members'
 import { areaOf, attributeOf, rowFor, withRows } from '#files/office/cells'
 import { lettersOf } from '#files/office/letters'
-import { open, sheetNamed } from '#files/office/opened'
+import { type Opened, open, sheetNamed } from '#files/office/opened'
 import type { Look, LookEdit } from '#files/office/table-edits'
 
 const stylesPath = 'xl/styles.xml'
@@ -9,9 +9,9 @@ const stylesPath = 'xl/styles.xml'
 /** Gives cells other colours. Their numbers keep their form, and frames and fonts stay. Null when that can't be done. */
 export async function changeLooks(file: Blob, edits: readonly LookEdit[]): Promise<Blob | null> {
   const opened = await open(file)
-  if (!opened.office.has(stylesPath)) return null
-  const styles = new Styles(opened.text(stylesPath))
-  const changed = new Map<string, string>()
+  const hasStyles = opened.office.has(stylesPath)
+  const styles = new Styles(hasStyles ? opened.text(stylesPath) : plainStyles)
+  const changed = new Map(hasStyles ? [] : stylesNamed(opened))
   for (const { sheet, cell, ...look } of edits) {
     const path = sheetNamed(opened, sheet)?.path
     const xml = path && withLook(changed.get(path) ?? opened.text(path), cell, (style) => styles.with(style, look))
@@ -20,6 +20,27 @@ export async function changeLooks(file: Blob, edits: readonly LookEdit[]): Promi
   }
   changed.set(stylesPath, styles.written())
   return replaceMembers(file, new Map(Array.from(changed, ([path, xml]) => [path, new TextEncoder().encode(xml)])))
+}
+
+/** Exports of many a small program come without any styles. */
+const plainStyles = `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>
+<styleSheet xmlns="http://schemas.openxmlformats.org/spreadsheetml/2006/main"><fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts><fills count="2"><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="gray125"/></fill></fills><borders count="1"><border/></borders><cellStyleXfs count="1"><xf/></cellStyleXfs><cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/></cellXfs></styleSheet>`
+
+/** The two lists of a workbook in which its styles have to stand. */
+function stylesNamed({ text }: Opened): [string, string][] {
+  const lists = [
+    [
+      '[Content_Types].xml',
+      'Types',
+      '<Override PartName="/xl/styles.xml" ContentType="application/vnd.openxmlformats-officedocument.spreadsheetml.styles+xml"/>',
+    ],
+    [
+      'xl/_rels/workbook.xml.rels',
+      'Relationships',
+      '<Relationship Id="rIdStyles" Type="http://schemas.openxmlformats.org/officeDocument/2006/relationships/styles" Target="styles.xml"/>',
+    ],
+  ] as const
+  return lists.map(([path, list, line]) => [path, text(path).replace(`</${list}>`, `${line}</${list}>`)])
 }
 
 function withLook(sheet: string, name: string, styled: (style: number) => number): string | null {
