@@ -90,6 +90,25 @@ test('two tabs talk in the same chat at once, one closes in the middle of an ans
   await answer(third, 'Sent again.')
 })
 
+test('each of two tabs begins chats of its own, also beside an empty one', async ({ page: first }) => {
+  await first.goto('/')
+  const begin = (page: Page) => page.getByRole('button', { name: 'New chat' }).first().click()
+  const messages = (page: Page) => page.locator('.message.user .text').allInnerTexts()
+  await begin(first)
+  await expect.poll(() => storedChats(first)).toHaveLength(1)
+  const second = await reopened(first)
+  for (const time of ['now', 'later']) {
+    const talks = [first, second].map((page, place) => [page, `${place + 1}, ${time}?`] as const)
+    for (const [page, question] of talks) await ask(page, question)
+    for (const [page, question] of talks) {
+      await answer(page, 'scripted model')
+      expect(await messages(page)).toEqual([question])
+    }
+    for (const [page] of talks) await begin(page)
+  }
+  for (const time of ['now', 'later']) for (const place of [1, 2]) await row(first, `${place}, ${time}?`).waitFor()
+})
+
 test('while one tab answers, the other works elsewhere, and each keeps the other’s changes and deletions', async ({
   page: first,
   models,

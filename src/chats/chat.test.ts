@@ -47,9 +47,12 @@ test('an empty open chat is taken again, without what made it special', () => {
   expect(openChat()).not.toHaveProperty('mode')
 })
 
-test('an empty New Chat elsewhere is taken before another is made', () => {
+test('an empty chat that was begun here is taken before another is made, and one of another tab is not', () => {
   have(['Talk'], ['New Chat', { messages: [] }])
-  expect(createChat('Copy of Talk')).toBe('New Chat')
+  const own = createChat()
+  expect(own).not.toBe('New Chat')
+  state.currentChatId = 'Talk'
+  expect(createChat('Copy of Talk')).toBe(own)
   expect(openChat()?.title).toBe('Copy of Talk')
 })
 

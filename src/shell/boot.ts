@@ -1,4 +1,4 @@
-import { readyToType } from '#chats/chat'
+import { leaveShellOfOthers, readyToType } from '#chats/chat'
 import { leaveHungChat } from '#chats/hung-chat'
 import { renderChatList } from '#chats/lists/chat-list'
 import { renderMessages } from '#chats/messages/message-list'
@@ -60,6 +60,7 @@ export const steps: Step[] = [
   { name: 'wire the mode menu', run: wireModeMenu },
   { name: 'answer the app around the page', run: publish },
   { name: 'load the state', run: load, vital: true },
+  { name: 'leave the empty chat of another tab', run: leaveShellOfOthers },
   { name: 'let go of what an import has replaced', run: () => savingHeld() ?? dropCopy('before-import') },
   { name: 'take up sign-ins', run: watchSignIns },
   { name: 'follow other tabs', run: watchOtherTabs },
