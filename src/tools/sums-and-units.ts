@@ -1,4 +1,5 @@
 import { lastSaid } from '#chats/messages/latest-answer'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { exactSum } from '#rules/answers/sums'
@@ -8,12 +9,12 @@ import { tellingOf } from '#rules/language/languages'
 /** What comes out of a message that is a sum, or asks for an amount in another unit, and nothing else. */
 export function reckoned(text: string, chat: Chat): string | null {
   const { content = '', id20 = '' } = lastSaid(chat) ?? {}
-  // What was measured, where a reminder to do so has just come.
-  if (id20.startsWith('due-') && isReading.test(text)) return null
+  // What was measured, where a reminder to do so has come, here or in another chat.
+  if (isReading.test(text) && (id20.startsWith('due-') || late.remindersAbove?.(chat))) return null
   const mayAnswer = /[?？]\s*$/.test(content)
   const { locale } = listener(tellingOf(text, chat.messages))
   return exactSum(text, mayAnswer, locale) ?? conversionIn(text, locale)
 }
 
-/** "13.1 / 8", of a blood pressure */
-const isReading = /^\s*\d+(?:[.,]\d)?\s*\/\s*\d+(?:[.,]\d)?\W*$/
+/** "13.1 / 8", of a blood pressure, and "3.9 / -19", of a fridge and its freezer */
+const isReading = /^\s*-?\d+(?:[.,]\d)?\s*\/\s*-?\d+(?:[.,]\d)?\W*$/

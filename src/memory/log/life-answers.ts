@@ -26,6 +26,7 @@ import { measureOf, metricNamed, rounded } from '#rules/records/measures'
 import { clockText } from '#rules/time/calendar'
 import { isWithin, type Period } from '#rules/time/periods'
 import { living } from '#wishes/kin'
+import { sayingOf } from '#wishes/patterns'
 
 /** What is asked of the life log, answered from what is stored. */
 
@@ -127,12 +128,16 @@ function bestNamed(entries: readonly LifeEntry[], about: string): LifeEntry[] {
 
 /** "How long did I sleep?" leaves out what Nina slept, and "How long did Nina sleep?" all else. */
 function ofWhom(entries: readonly LifeEntry[], about: string): readonly LifeEntry[] {
-  const named = about ? entries.filter(({ of }) => of && speaksOf(of, about)) : []
+  // "Mrs Hall" is none of Mrs Webb.
+  const name = about.replace(eachTitle, ' ')
+  const named = name.trim() ? entries.filter(({ of }) => of && speaksOf(of, name)) : []
   // Of "what's dad's pulse" the user's own is no answer, while "lunch with dad" was paid by them.
   const isOwn = (entry: LifeEntry) => !entry.of && (entry.kind === 'budget' || !isLiving.test(about))
   return named.length > 0 ? named : entries.filter(isOwn)
 }
-const isLiving = new RegExp(`(?<!\\p{L})(?:${living})(?!\\p{L})`, 'iu')
+const titles = sayingOf('titles')
+const eachTitle = new RegExp(`(?<!\\p{L})(?:${titles})(?=\\s\\p{L})`, 'giu')
+const isLiving = new RegExp(`(?<!\\p{L})(?:${living}|${titles})(?!\\p{L})`, 'iu')
 
 /**
  * What is logged then, with its sums, for a model that is to tell which of it was meant: the log may call it otherwise, and in another

@@ -22,7 +22,7 @@ import {
 } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
-import { eachSayingOf, saying, sayingOf, signsOf } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { is, said, says } from '#wishes/said'
 
 /**
@@ -167,19 +167,28 @@ function ofOwnDay(parts: readonly string[], isOwn: (part: string) => boolean): s
 /** "The same expense as yesterday" is one of today. */
 const asBefore = /(?<!\p{L})(?:as|like|wie|como|comme|come)\s[^,;.]*/iu
 
-/** "64 together, pick-up on Sunday at 10", "22.99, comes on Friday" and "71.2 kg, she wants it every Monday" are of today. */
+/**
+ * "64 together, pick-up on Sunday at 10", "22.99, comes on Friday", "71.2 kg, she wants it every Monday" and "9.50 but the fish I get on Saturday" are
+ * of today.
+ */
 function withoutEvents(told: string): string {
   const ofToday = says(told, 'same') ? told.replace(asBefore, '') : told
   // "A ticket to go home on Sunday": yesterday is no such time.
   const message = ofToday.replace(inOrderTo, (aim) => (timesIn(aim).length > 0 ? '' : aim))
   const isEvent = (part: string) =>
     !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
-    (isToCome.test(part) || timesIn(part).some(({ said: { clock, every } }) => clock || every))
-  const parts = message.split(/[,;]\s/)
+    (isToCome.test(part) ||
+      willDo.test(part) ||
+      timesIn(part).some(({ said: { clock, every } }) => clock || every) ||
+      (isElse.test(part) && !says(part, 'been', 'past')))
+  const parts = message.split(eachEvent)
   return parts.filter((part, at) => at === 0 || !isEvent(part)).join(', ')
 }
 
 const isToCome = saying('isToCome')
+const willDo = saying('willDo')
+const isElse = sayingFirst('soOrBut')
+const eachEvent = new RegExp(`[,;]\\s|\\s(?=(?:${sayingOf('soOrBut', 'and')})\\s)`, 'iu')
 const inOrderTo = new RegExp(`(?<!\\p{L})(?:${eachSayingOf('inOrderTo')})[^,;.!?]*`, 'giu')
 
 /** The bare number that a model has written, where the message speaks of money. */

@@ -435,6 +435,9 @@ test.each([
   ['presión de Toño 135/88', 'Toño'],
   ['pressão do Toño 12 por 8', 'Toño'],
   ['glucosa de mi suegra 110', 'suegra'],
+  ['blood pressure Frau Petersen 178/96', 'Frau Petersen'],
+  ["Mrs Hall's blood pressure 150/90", 'Mrs Hall'],
+  ['pressione della signora Russo 140/80', 'signora Russo'],
   ["Dad's lunch €12", undefined],
   ["today's weight 71 kg", undefined],
   ['finally slept 7 hours', undefined],
@@ -443,6 +446,43 @@ test.each([
   ['walked Otto 40 min', undefined],
   ['ha dormido 5 horas', undefined],
 ])('“%s” is the number of %s', (written, who) => expect(logAsWritten(written, written)!.entries[0]!.of).toBe(who))
+
+test.each([
+  ['spent 9.50 at the market but the fish i get on Saturday', '2026-03-11'],
+  ['spent 9.50 at the market but that was on Saturday', '2026-03-07'],
+  ['HO SPESO 9.50 MA IL BACCALA LO PRENDO SABATO', '2026-03-11'],
+  ['Metzger 9.50, den Fisch hol ich Samstag', '2026-03-11'],
+  ['9.50 de carne y el pescado lo compro el sábado', '2026-03-11'],
+  ['9.50, mehr als gestern', '2026-03-11'],
+  ['9.50, plus cher qu’hier', '2026-03-11'],
+  ['9.50 CHE E MEGLIO DI IERI', '2026-03-11'],
+  ['9.50 ieri', '2026-03-10'],
+])('“%s” was spent on %s', (message, day) => {
+  expect(logAsWritten('spent 9.50 on food', message)!.entries[0]!.date).toBe(day)
+})
+
+test.each([
+  ['freezer temperature -18 °C', -18],
+  ['freezer -18', -18],
+  ['freezer 18', 18],
+  ['flat 2 -18', 2],
+])('“%s” counts %s', (written, value) => expect(logAsWritten(written, written)?.entries[0]?.value).toBe(value))
+
+test('of two patients, each has her own average', () => {
+  for (const [of, value] of [
+    ['Frau Petersen', 60],
+    ['Frau Meier', 80],
+  ] as const)
+    lifeLog98Add({ kind: 'health', metric: 'weight', value, unit: 'kg', note: '', of })
+  const told = ['Petersen', 'Frau Meier', 'Frau Krause'].map((name) =>
+    answerFrom(lifeLog98List(), questionAsWritten(`average weight of ${name}`, ''), 'Hi'),
+  )
+  expect(told).toEqual([
+    expect.stringContaining('60 kg'),
+    expect.stringContaining('80 kg'),
+    expect.not.stringContaining('kg'),
+  ])
+})
 
 test('a question that a model has put into full words has its span and its purpose from there', () => {
   lifeLog98Add({ kind: 'budget', amount: 62, currency: 'EUR', note: 'Sprit' })

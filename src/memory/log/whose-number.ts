@@ -21,6 +21,12 @@ const genitive =
   /^\s*(?:my |our |the )?(?!(?:it|that|what|here|there|let|he|she|today|tonight|yesterday|morning|night|week|month)['’]s)(?:(\p{L}+)['’]s|(papa|mama|oma|opa)s)\s/iu
 const behind =
   /^\s*(?:\p{L}+\s){1,3}(?:of|von|de|di|do|da)\s(?:my |mein\p{L}* |mi |mon |ma |mi[ao] |meu |minha )?(\p{Lu}\p{Ll}+)(?=\s)/u
+/** "Frau Petersen", of whoever looks after several people: she is called so wherever her name stands. */
+const titled = new RegExp(`(?<!\\p{L})((?:${sayingOf('titles')})\\.?\\s\\p{L}[\\p{L}-]+?)(?=['’]?s?(?!\\p{L}))`, 'iu')
+const isNameBehind = (found: RegExpExecArray | null) => {
+  const [, name = ''] = /\s(\S+)$/.exec(found?.[1] ?? '') ?? []
+  return /^\p{Lu}/u.test(name) && metricNamed(name) === ''
+}
 /** "Peso do bebê", "baby weight". "A walk with the dog" is the user's own. */
 const ofBody = sayingOf('ofBody')
 const ofFamily = new RegExp(
@@ -41,8 +47,9 @@ const how =
  * paid by the user, and "Dad's pulse" is his.
  */
 export function someoneIn(text: string, isMoney: boolean): { who: string; rest: string } | null {
+  const byTitle = isMoney ? null : titled.exec(text)
   const owner = isMoney ? null : (genitive.exec(text) ?? behind.exec(text) ?? ofFamily.exec(text))
-  const found = inGerman.exec(text) ?? subject.exec(text) ?? owner
+  const found = isNameBehind(byTitle) ? byTitle : (inGerman.exec(text) ?? subject.exec(text) ?? owner)
   if (!found) return null
   const name = (found[1] ?? found[2])!
   const words = name.split(' ')

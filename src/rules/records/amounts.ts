@@ -159,7 +159,7 @@ const spelt = Array.from(numberWords.keys())
   .sort((one, other) => other.length - one.length)
   .join('|')
 const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹₺₩₽₴]|(?<!\d\s?)(?:eur|usd|gbp|chf|sek|nok|dkk|pln|kr|rs|tl)\.?(?=\s?\d))?\s?`
-const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?:${sign})(?<digits>\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?`
+const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
 const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
@@ -179,15 +179,16 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
     if (index < (found.at(-1)?.end ?? 0)) continue
     const isWritten = groups.digits !== undefined || groups.hours !== undefined
     const tens = groups.word ? tensBefore(text.slice(0, index), numberIn(groups)) : null
-    const value = numberIn(groups) + (tens?.value ?? 0)
+    const value = (numberIn(groups) + (tens?.value ?? 0)) * (groups.minus ? -1 : 1)
     const from = index + whole.length
     const sign = groups.sign?.toLowerCase().replace(/\.$/, '')
     const before = moneyNames.find(([name]) => name === sign)
     const behind = before ? null : unitAfter(text, from, isSpent)
     const [name = ''] = (behind && /\p{L}+$/u.exec(text.slice(from, behind.end))) ?? []
-    const after = value < (fewest[name.toLowerCase()] ?? 0) ? null : behind
+    const after = Math.abs(value) < (fewest[name.toLowerCase()] ?? 0) ? null : behind
     // "One of them" and "a run" count nothing.
     if (Number.isNaN(value) || (!isWritten && !after)) continue
+    if (groups.minus && !isBelowZero(text.slice(0, index), text.slice(from), after)) continue
     if (isEach.test(whole) && (found.at(-1)?.end === index - 1 || /\d $/.test(text.slice(0, index)))) continue
     const unit = before ? before[1] : (after?.unit ?? (groups.hours ? 'h' : ''))
     const end = after?.end ?? from
@@ -203,6 +204,10 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
   }
   return found
 }
+
+/** "Freezer -18", "-5 °C". Of "-3 eggs", "2 -18" and "-5%" it isn't known what they count. */
+const isBelowZero = (before: string, behind: string, after: { unit: string } | null): boolean =>
+  after ? /^°/.test(after.unit) : /\p{L}:?\s$/u.test(before) && /^(?:$|[\s.,;!?]+(?:$|(?=\P{L})))/u.test(behind)
 
 /** "12 km at 5:05 a km" and "2 euros a kilo" tell what each of them takes. */
 const isEach = /^an?$/i

@@ -337,9 +337,17 @@ export const nightBefore: RegExp =
 const written =
   /(?<!\d)(?:(?<y>\d{4})-(?<m>\d{2})-(?<d>\d{2})|(?<day>\d{1,2})\.\s?(?<month>\d{1,2})\.(?<year>\d{4})?)(?!\d)/
 
-/** "55 euros for the lesson, same as Monday" was paid today. */
-const likeThen =
-  /(?<!\p{L})(?:(?:same|just) (?:as|like)|like|wie|comme|como|igual que|come)(?:\s(?:on|am|el|le|la|au|na))?\s\p{L}+(?!\p{L})/giu
+/** "55 euros for the lesson, same as Monday" was paid today, and "138/85, better than yesterday" measured. */
+const besideDay = String.raw`(?:\s(?:on|last|am|letzten?|el|le|la|au|na))*`
+const likeThen = new RegExp(
+  String.raw`(?<!\p{L})(?:(?:(?:same|just) (?:as|like)|like|than|wie|als|comme|como|igual que|come)${besideDay}\s|(?:${[
+    String.raw`(?:más|mas|menos|mejor|peor|mayor|menor|mais|melhor|pior|maior)(?:\s\p{L}+)?\s(?:do\s)?que${besideDay}\s`,
+    String.raw`(?:plus|moins|mieux|pire|meilleure?)(?:\s\p{L}+)?\squ(?:e${besideDay}\s|['’]\s?)`,
+    String.raw`(?:più|piu|meno|meglio|peggio|migliore|peggiore)(?:\s\p{L}+)?\s(?:di|che)${besideDay}\s`,
+    String.raw`(?:beter|meer|minder|slechter|hoger|lager)(?:\s\p{L}+)?\sdan${besideDay}\s`,
+  ].join('|')}))\p{L}+(?!\p{L})`,
+  'giu',
+)
 
 /** The latest such day that has been: nobody tells what they did tomorrow. */
 export function dayNamedIn(said: string, today: Day): Day | null {

@@ -165,7 +165,7 @@ export const de = {
   theOne: /es|sie|das/u,
 
   pointsBack:
-    /es|sie|meins|seins|ihn|ih[mr]|ihre[mnrs]?|ihnen|er|diese?[mnrs]?|beide[ns]?|da(?:mit|von|für|zu|r?über|r?auf|r?an|nach|hin|bei|raus)|dort(?:hin)?|den rest|^(?:das|die|den|dem) \p{L}+en$/u,
+    /es|sie|meins|seins|ihn|ih[mr]|ihre[mnrs]?|ihnen|er|diese?[mnrs]?|beide[ns]?|da(?:mit|von|für|zu|r?über|r?auf|r?an|nach|hin|bei|raus)|dort(?:hin)?|da (?:noch ?mal|wieder|noch|mal|an(?:zu)?rufen|(?:hin|vorbei)\p{L}+)|den rest|^(?:das|die|den|dem) \p{L}+en$/u,
   oneToThree: /zwei|drei/u,
   neverAlone: /messen|füttern|nehmen|geben|anrufen|bezahlen|prüfen|nächste[nrs]?|andere[nrs]?/u,
   withoutThing: /teil|anteil|hälfte|weitermachen|anfangen|bestellen|fragen|\p{L}*zu(?!m)\p{L}{2,}en/u,
@@ -361,6 +361,7 @@ export const de = {
   inOrderTo: /um (?=[^,;.]* zu )/u,
   mayBeLate:
     /landet|landen|landung|kommt|kommen|ankommt|ankommen|ankunft|abflug|abfahrt|fährt|\p{L}*(?:flug|flieger|zug|bus|fähre)/u,
+  willDo: /(?:hol|kauf|nehm|mach|zahl|bezahl|besorg|bestell|fahr|geh)e? (?:ich|wir)/u,
   isToCome: /(?:gibt|bringt|zahlt) (?:er|sie)|kommt|kommen|fällig|soll(?:en|te|ten)?|wird|werden/u,
   concedes: /nicht,? dass/u,
   sighs: /ach|oh|ah+|hm+|puh|boah|uff|naja|tja|haha(?:ha)*/u,

@@ -451,6 +451,9 @@ export const en = {
   // “Leave for the airport, they land at 1”, where the flight is an hour late
   mayBeLate:
     /lands?|landing|gets? in|arriv(?:es?|ing|al)|comes?|coming|due|depart(?:s|ure)|leaves|flights?|planes?|trains?|bus|coach|ferry/u,
+  // “9.50 at the market, I'll get the fish on Saturday”
+  willDo:
+    /(?:i|we)(?:['’]ll| will|['’]?m going| am going|['’]m (?:getting|buying|picking|paying|seeing))|gonna|going to/u,
   isToCome:
     /(?:he|she|they) (?:gives?|brings?|pays?)|comes|coming|arrives|arriving|due|should(?! have)|will (?:be|come|arrive)|(?:it|they)['’]ll/u,
 

@@ -102,7 +102,7 @@ export const es: Patterns = {
 
   sentBy: /del?/u,
   noSender: /ahora|nuev|correo|mensaje/u,
-  titles: /señora?/u,
+  titles: /señor(?:a|ita)?|sra?|do[ñn]a?/u,
   mailAbout: /(?:mails?|correos?|mensajes?|algo) sobre/u,
 
   thatOf: /l[oa]s? del?/u,
@@ -338,6 +338,7 @@ export const es: Patterns = {
     /no hay \p{L}+|se (?:suspende|cancela)n?|(?:cancelad|suspendid)[oa]s?|hace(?:mos|n)? (?:una )?pausa|sin \p{L}+ hasta/u,
   inOrderTo: /para (?=\p{L}+[aeií]r(?:[lmnst]\p{L}+)?(?!\p{L}))/u,
   mayBeLate: /llegan?|llegada|aterrizan?|sale|salen|salida|vuelo|avión|tren|autobús|bus|ferry/u,
+  willDo: /l[oa]s? (?:compro|recojo|traigo|hago|pago|llevo|cojo|tomo)|voy a|vamos a|ir[ée]/u,
   isToCome: /(?:me|nos) l[oa]s? (?:dan?|traen?|pagan?)|llegan?|llegar[áa]n?|vienen?|vendr[áa]n?|vence|deber[íi]an?/u,
   concedes: /no (?:es )?que/u,
   sighs: /ay|ah+|uf+|uy|vaya|jaja(?:ja)*|buf+/u,

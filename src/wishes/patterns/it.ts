@@ -296,6 +296,8 @@ export const it: Patterns = {
     /non c['’]è|niente \p{L}+ (?:fino|durante|a)|(?:sospes|annullat|cancellat)[aoie]|(?:fa|fanno|facciamo) (?:una )?pausa|salta(?:no)?/u,
   inOrderTo: /per (?=\p{L}+[aei]re?(?!\p{L}))/u,
   mayBeLate: /arriv(?:a|ano|o)|atterra(?:no)?|parte|partenza|volo|aereo|treno|autobus|traghetto/u,
+  titles: /signor(?:a|e|ina)?|sig(?:\.?ra)?|dott(?:\.?ssa)?/u,
+  willDo: /l[oaie] (?:prendo|compro|faccio|ritiro|porto|pago)|ci vado|vado a/u,
   isToCome:
     /(?:me|ce) l[oaie] (?:dà|danno|porta|portano|paga|pagano)|arriva(?:no)?|arriver(?:à|anno)|viene|vengono|scade|dovrebbe(?:ro)?|dev(?:e|ono) arrivare/u,
   concedes: /non (?:è )?che/u,

@@ -270,6 +270,8 @@ export const pt: Patterns = {
   restsTillThen: /não (?:há|tem) \p{L}+|(?:suspens|cancelad)[ao]s?|faz(?:em|emos)? (?:uma )?pausa|sem \p{L}+ até/u,
   inOrderTo: /(?:para|pra) (?=\p{L}*[aei]r(?!\p{L}))/u,
   mayBeLate: /cheg(?:a|am|ada)|pousam?|aterra(?:m)?|parte|partida|voo|avião|trem|comboio|ônibus|autocarro|ferry/u,
+  titles: /senhora?|sra?|dona/u,
+  willDo: /vou|vamos|l?[oa]s? (?:compro|pego|busco|levo)/u,
   isToCome: /me (?:dá|dão|traz|trazem|paga|pagam)|cheg(?:a|am|ará|arão)|vem|vence|deveria(?:m)?|deve(?:m)? chegar/u,
   concedes: /não (?:é )?que/u,
   sighs: /ah+|nossa|poxa|puxa|eita|kkk+|uf+/u,
