@@ -92,6 +92,12 @@ export function cameLately(): Reminder[] {
     .toSorted((one, other) => cameAt(other) - cameAt(one))
 }
 
+/** What it says, where it is the only one. */
+export function onlyOneCome(): string | undefined {
+  const [one, ...others] = cameLately()
+  return others.length === 0 ? one?.text : undefined
+}
+
 /** "Snooze" and "later" name no time: so it comes again soon, and the answer tells when. */
 export const inAWhile = 'in 10 min'
 

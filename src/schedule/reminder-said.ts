@@ -38,6 +38,7 @@ import type { Reminder } from '#schedule/reminders-here'
 import { argumentsOf, sleepsNow, timeOf } from '#schedule/time-of-model'
 import { isQuestion, saysOnly, withoutSigh } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
+import { leansOnTalk } from '#wishes/leans-on-talk'
 import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { is, saidWithin, says, said as words } from '#wishes/said'
@@ -45,6 +46,16 @@ import { namesOutside } from '#wishes/services'
 import { bareThing } from '#wishes/things'
 import { verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
+
+/** The thing alone, as the user has it: "den Salat machen", of "sag mir am Mittwoch um 8, dass ich den Salat machen muss". Empty where the talk before says what. */
+export function thingSaid(message: string): string {
+  const { pieces, text } = words(message)
+  const order = pieces.find((piece) => is(piece, 'remind', 'tell', 'alarm'))
+  const bare = order ? `${text.slice(0, order.start)} ${text.slice(order.end)}`.trim() : text
+  const thing = reminderIn(bare, Date.now(), userZone())?.text ?? ''
+  const isNamed = words(thing).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
+  return isNamed && !leansOnTalk(thing, message) ? thing : ''
+}
 
 /** "Morning!", below what was missed overnight. After "When?" it says when. */
 const greets = (what: string, chat?: Chat): boolean =>

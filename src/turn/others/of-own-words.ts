@@ -107,6 +107,10 @@ export const isAnyIn = (words: readonly string[], text: string): boolean => foun
 export const areAllIn = (words: readonly string[], text: string): boolean =>
   foundIn(words, text).length === words.length
 
+/** "The salad on Thursday", of “Kartoffelsalat machen” */
+export const endsAsSaid = (text: string, own: string): boolean =>
+  tellingIn(own).some((word) => word.length > 3 && tellingIn(text).some((whole) => whole.endsWith(word)))
+
 const isIdle = (word: string) =>
   said(word).pieces.every((piece) => is(piece, 'little', 'please', 'calendar', 'accounts'))
 

@@ -2,7 +2,7 @@ import { withoutMadeUp } from '#chats/known-addresses'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
-import { spokenOf } from '#schedule/correct-last-reminder'
+import { onlyOneCome, spokenOf } from '#schedule/correct-last-reminder'
 import { onlyOfDay } from '#schedule/which-reminder'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
@@ -16,7 +16,15 @@ import { isSiteSaid, mayBeShown } from '#turn/others/anew/site-read'
 import { withTitles } from '#turn/others/anew/titles'
 import { addsRecord, asLeftOpen } from '#turn/others/anew/what-is-open'
 import { denies } from '#turn/others/data-in-texts'
-import { areAllIn, isAnyIn, isMostSaid, type Reading, tellingIn, writtenIn } from '#turn/others/of-own-words'
+import {
+  areAllIn,
+  endsAsSaid,
+  isAnyIn,
+  isMostSaid,
+  type Reading,
+  tellingIn,
+  writtenIn,
+} from '#turn/others/of-own-words'
 import { isFoundBy } from '#turn/others/what-models-may-reach'
 import { saysThanks, saysYes } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
@@ -112,7 +120,8 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   const telling = tellingIn(what).filter((word) => !says(word, 'time', 'when', 'clock'))
   const last = spokenOf(chat)
   const heard = last ? own : lately.messages.map(({ content }) => content).join(' ')
-  if (what && ![onlyOfDay(own), last?.text].includes(what) && !isAnyIn(telling, heard)) return true
+  const isMeant = [onlyOfDay(own), last?.text, onlyOneCome()].includes(what) || endsAsSaid(what, heard)
+  if (what && !isMeant && !isAnyIn(telling, heard)) return true
   // "The eggs are out, take them off"
   const isSaid = (text: string) => isTaken && areAllIn(tellingIn(text), own)
   const isKnown = (text: string) =>

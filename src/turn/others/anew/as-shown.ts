@@ -4,6 +4,7 @@ import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { asksForLanguage } from '#rules/language/languages'
+import { thingSaid } from '#schedule/reminder-said'
 import { reminderNamed, reminderTold } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import {
@@ -78,6 +79,10 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn }) =>
     about,
     closest(about, ofThat.length > 0 ? ofThat : meant, isAll ? [] : tellingIn(asPointed(value))),
   )
+  // "Tell me at 8 that I have to make the salad", of which a small model leaves nothing but a gap: a letter about something else isn't meant.
+  const isElsewhere = isAll && wish.keeps === 'deeds' && !isAnyIn(tellingIn(text), read)
+  const said = isElsewhere ? thingSaid(own) : ''
+  if (said) return withRead(value, said)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (read && asksForLanguage(own)) return `${written} (“${read}”)`
   // Nor what they name, and no answer has told.

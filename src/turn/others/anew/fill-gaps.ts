@@ -10,7 +10,7 @@ import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { withoutMarks } from '#rules/text'
 import { dayOf } from '#rules/time/calendar'
-import { cameLately, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
+import { cameLately, onlyOneCome, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
 import { vitalDataIn } from '#tools/guard/vital-data'
@@ -52,6 +52,7 @@ import { allTellers, withAllTellers } from '#turn/others/had-read'
 import {
   areAllIn,
   areFiguresIn,
+  endsAsSaid,
   hasReadNew,
   isAnyIn,
   isMostSaid,
@@ -226,13 +227,16 @@ function thingAskedOf({ order, value, turn: { chat, message } }: Gap): string {
  */
 function reminderMeant(gap: Gap): string {
   const { order, value, first, own, turn } = gap
-  const name = nameThere(gap)
-  if (name) return name
   // "Delete the last one" is the last of those that were listed.
-  const isNamed = order.wish.isHarmless?.(order.found) || ordinalIn(asPointed(value)) === null
+  const isHarmless = order.wish.isHarmless?.(order.found)
+  const isNamed = isHarmless || ordinalIn(asPointed(value)) === null
   const [only, ...others] = isNamed ? remindersCalled(nameOf(first)) : []
   const { text = '' } = (others.length === 0 && reminderNamed(only?.id)) || {}
-  if (isAnyIn(tellingIn(text), own)) return text
+  // "Took it at noon" and "got them", of the only one that has come
+  if (isHarmless && text && text === onlyOneCome()) return text
+  const name = nameThere(gap)
+  if (name) return name
+  if (isAnyIn(tellingIn(text), own) || endsAsSaid(text, own)) return text
   const last = reminderSpokenOf(turn.chat)
   // "147 over 88, better": that is written down first, and then the app has dealt with something else last.
   if (last?.text && cameLately().length < 2 && folded(last.text) === folded(nameOf(first))) return last.text
