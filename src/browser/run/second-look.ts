@@ -53,7 +53,9 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
   // What a page sends by itself is read with what it says, and costs no question more.
   const itself = isByPage && isShown && isKnown ? sentIn(clue) : []
-  const mayPass = isAhead && !namesDeed(label)
+  // An hour by which an order may be booked at once is read in any case, or else the user would be asked about a mere link.
+  const isHour = plansDeed(job.task) && isLastChoice(plain(label))
+  const mayPass = isAhead && !namesDeed(label) && !isHour
   // Else all of it has to be read once more, with what is sent.
   const isEnough = isMeant || itself.length > 0 || mayPass
   const isInTime = timeToRead()
