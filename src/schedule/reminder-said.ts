@@ -318,7 +318,10 @@ export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat, w
   const isOfLaterDay = isEach || at.slice(0, 10) < dayText(last)
   if (!isOfLaterDay && !at.startsWith(dayText(last))) return spoken
   // Behind three o'clock, "at two" is no two in the night.
-  const hour = isOfLaterDay ? hourOf({ clock })!.h : Number(at.slice(11, 13))
+  // "Tomorrow at 6:15 …, and at 6:40 …" are both in the morning.
+  const after = 60 * (clock.h - last.h) + clock.mi - last.mi
+  const isRightAfter = !clock.isExact && after > 0 && after < 60
+  const hour = isOfLaterDay ? (isRightAfter ? clock.h : hourOf({ clock })!.h) : Number(at.slice(11, 13))
   const isLater = !clock.isExact && hour < last.h && hour + 12 > last.h && hour + 12 < 23
   const time = `${twoDigits(isLater ? hour + 12 : hour)}${at.slice(13)}`
   if (!isEach) return { ...spoken, args: { ...spoken.args, at: `${dayText(last)} ${time}` } }

@@ -22,7 +22,11 @@ const genitive =
 const behind =
   /^\s*(?:\p{L}+\s){1,3}(?:of|von|de|di|do|da)\s(?:my |mein\p{L}* |mi |mon |ma |mi[ao] |meu |minha )?(\p{Lu}\p{Ll}+)(?=\s)/u
 /** "Frau Petersen", of whoever looks after several people: she is called so wherever her name stands. */
-const titled = new RegExp(`(?<!\\p{L})((?:${sayingOf('titles')})\\.?\\s\\p{L}[\\p{L}-]+?)(?=['’]?s?(?!\\p{L}))`, 'iu')
+const ofName = '(?:(?:van|von|de[nr]?|te[nr]|la|le|di|del|da|dos?|el|al) ){0,2}'
+const titled = new RegExp(
+  `(?<!\\p{L})((?:${sayingOf('titles')})\\.?\\s${ofName}\\p{L}[\\p{L}-]+?)(?=['’]?s?(?!\\p{L}))`,
+  'iu',
+)
 const isNameBehind = (found: RegExpExecArray | null) => {
   const [, name = ''] = /\s(\S+)$/.exec(found?.[1] ?? '') ?? []
   return /^\p{Lu}/u.test(name) && metricNamed(name) === ''

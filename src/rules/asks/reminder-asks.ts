@@ -1,7 +1,7 @@
 import { anyOf } from '#rules/phrases'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, twoDigits, wallText, wallTimeOf } from '#rules/time/calendar'
-import { dayBeforeElsewhere, inEnglish } from '#rules/time/other-tongues'
+import { dayBeforeElsewhere, inEnglish, saysEachElsewhere } from '#rules/time/other-tongues'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
@@ -176,7 +176,10 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
     if (pointing.test(pieces[place - 1]?.form ?? '') && /^(?:hora|heure|ora|uhrzeit)$/.test(pieces[place]!.form))
       return false
     if (says(place, 'every')) return !isPlain(place)
-    return says(place, 'unit', 'span') && !says(place - 1, 'every') && !isItsLength(place)
+    // "Elke week" is each week as well.
+    const isEach =
+      says(place - 1, 'every') || saysEachElsewhere(rest.slice(pieces[place - 1]?.start, pieces[place]!.end))
+    return says(place, 'unit', 'span') && !isEach && !isItsLength(place)
   })
 }
 

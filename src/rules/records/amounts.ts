@@ -205,9 +205,10 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
   return found
 }
 
-/** "Freezer -18", "-5 °C". Of "-3 eggs", "2 -18" and "-5%" it isn't known what they count. */
+/** "Freezer -18", "-5 °C", "-20 and 4". Of "-3 eggs", "2 -18" and "-5%" it isn't known what they count. */
 const isBelowZero = (before: string, behind: string, after: { unit: string } | null): boolean =>
-  after ? /^°/.test(after.unit) : /\p{L}:?\s$/u.test(before) && /^(?:$|[\s.,;!?]+(?:$|(?=\P{L})))/u.test(behind)
+  after ? after.unit.startsWith('°') : /(?:^|\p{L}:?\s)$/u.test(before) && standsAlone.test(behind)
+const standsAlone = /^(?:[\s.,;!?]*$|[\s.,;!?/]+[-\d]|\s(?:and|und|y|e|et|en|i)\s-?\d)/iu
 
 /** "12 km at 5:05 a km" and "2 euros a kilo" tell what each of them takes. */
 const isEach = /^an?$/i

@@ -303,7 +303,7 @@ export const fr: Patterns = {
   restsTillThen: /pas de \p{L}+|(?:annul[ée]e?|suspendue?)s?|(?:fait|font|faisons) (?:une )?pause/u,
   inOrderTo: /pour (?!hier)(?=\p{L}+(?:er|ir|re)(?!\p{L}))/u,
   mayBeLate: /arriv(?:e|ent|ée)|atterri(?:t|ssent)|part|départ|vol|avion|train|bus|car|ferry/u,
-  titles: /madame|mme|mlle|monsieur/u,
+  titles: /madame|mme|mlle|monsieur|(?<!\d\s?)m(?=\.)/u,
   willDo: /je (?:l(?:es?|a) |l['’])(?:prends|achète|fais|paie|cherche|récupère)|je vais|on va|j['’]irai/u,
   isToCome:
     /(?:me|nous) l(?:e|a|es) (?:donne|apporte|rend|paie)|arriver(?:a|ont)|arrivent?|viennent|vient|devrai(?:t|ent)|doi(?:t|vent) arriver/u,

@@ -22,6 +22,8 @@ export const others: Patterns = {
   livesIn: /woont? (?:nu )?in /u,
   ofHomes: /woon/u,
 
+  titles: /mevrouw|mevr|meneer|dhr|pani|pana|panu|fru/u,
+
   whom: /hem|haar|ham|hende|honom|henne|niego|nim|niej|nią|jego|jej|ему|ей|его|её|ним|ней/u,
 
   lists: /(?:mijn|alle|onze) lijst(?:en|jes)|(?:moich|wszystkich|moje|wszystkie) list(?:ach|y)/u,

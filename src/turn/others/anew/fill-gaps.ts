@@ -63,7 +63,7 @@ import {
 import { placeRead, withPlaceRead } from '#turn/others/read-where'
 import { withoutPlaces } from '#understand/place-read'
 import { tellsThatAndMore } from '#understand/told-before'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, saysOnly } from '#wishes/answers'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { folded, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
@@ -235,7 +235,8 @@ function reminderMeant(gap: Gap): string {
   // "Took it at noon" and "got them", of the only one that has come
   if (isHarmless && text && text === onlyOneCome()) return text
   const name = nameThere(gap)
-  if (name) return name
+  // “Les <it>” names none.
+  if (name && !saysOnly(name, 'little', 'article', 'it')) return name
   if (isAnyIn(tellingIn(text), own) || endsAsSaid(text, own)) return text
   const last = reminderSpokenOf(turn.chat)
   // "147 over 88, better": that is written down first, and then the app has dealt with something else last.
