@@ -1,6 +1,6 @@
 import * as streams from 'node:stream/web'
 import 'fake-indexeddb/auto'
-import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, vi } from 'vitest'
 import { databases, deviceKeys } from '#core/device-keys'
 import { late } from '#core/late'
 import { paintNow } from '#core/shows'
@@ -29,8 +29,9 @@ for (const name of ['setTimeout', 'setInterval'] as const) {
   }
   globalThis[name] = Object.assign(noted, begin) as never
 }
-/** A page that is closed does nothing more. Here it would go on, and miss its window. */
-afterAll(() => {
+/** A page that is closed does nothing more. Here it would go on, and miss its window, as would a part of the app that comes only then. */
+afterAll(async () => {
+  await vi.dynamicImportSettled()
   isClosed = true
   for (const timer of timers) clearTimeout(timer)
 })

@@ -323,8 +323,9 @@ describe.concurrent('nothing leaves past the question', () => {
       '/sw.js': `onactivate = (e) => e.waitUntil(clients.claim()); onmessage = (e) => e.waitUntil(registration.navigationPreload.enable())
         onfetch = (e) => e.respondWith(e.preloadResponse.then((page) => page ?? fetch(e.request)))`,
     })
-    await page.act('waitready', { task: { filled: [], order: 'first', reads: true } })
+    // On a slow computer its worker would be fetched only once the page is read, and wait for whoever reads that.
     await until(async () => (await page.read()).title === 'ready')
+    await page.act('waitready', { task: { filled: [], order: 'first', reads: true } })
     // It ends with the page of a task.
     await page.again()
     await until(async () => (await page.read()).title === 'ready')
