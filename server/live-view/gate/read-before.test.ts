@@ -114,3 +114,30 @@ test('who records how the mouse goes may send more rows of numbers to another si
     false,
   ])
 })
+
+test('who has once recorded a visit is told of no other, unless something new goes along or its answer may matter', () => {
+  const before = openReadBefore()
+  const on = (url: string, filled: Cause['filled'] = []) => ({ ...press, filled, page: { url, text: '' } }) as Cause
+  const visit = (to: string, more: object, way: 'beacon' | 'request' = 'beacon') =>
+    unpack(way, 'POST', to, JSON.stringify({ of: 'https://a.example/days', title: 'Days', ...more }))
+  const [others, own] = ['https://visits.example/v1', 'https://a.example/rec']
+  const isVisit = (it: ReturnType<typeof visit>, filled?: Cause['filled']) =>
+    before.isVisit(on('https://a.example/'), it) && before.isVisit(on('https://a.example/', filled), it)
+  expect(isVisit(visit(others, {}))).toBe(false)
+  before.note(on('https://a.example/'), visit(others, { label: 'Days' }))
+  const label = 'Judo'
+  expect([
+    isVisit(visit(others, { label })),
+    isVisit(visit(others, { of: 'judo', label })),
+    isVisit(visit(others, { label, club: 'gold' })),
+    isVisit(visit(others, { label: 'Ann Lee' }), [['Name', 'Ann Lee']]),
+    isVisit(visit(others, { label }, 'request')),
+  ]).toEqual([true, false, false, false, false])
+  // Its own site may have an answer for its page.
+  const answer = { status: 200 }
+  before.note(on('https://a.example/'), visit(own, {}, 'request'))
+  before.hear(visit(own, {}, 'request'), answer)
+  expect(isVisit(visit(own, {}, 'request'))).toBe(false)
+  answer.status = 204
+  expect(isVisit(visit(own, {}, 'request'))).toBe(true)
+})

@@ -1,7 +1,8 @@
-import { letters, type Sending } from '#rules/pages/read-request'
+import { holds, letters, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
 import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent, withoutCode } from '#rules/pages/what-is-sent'
+import type { SentSending } from '#rules/wire/live-view-routes'
 import { isAtOnce, isRecent } from './begun-by'
 import type { Cause } from './causes'
 
@@ -12,9 +13,14 @@ import type { Cause } from './causes'
 export interface ReadBefore {
   note(cause: Cause, it: Sending): void
   has(cause: Cause, it: Sending): boolean
+  /** It only says once more on which page somebody is, to whoever records that: another site, or its own, which has had nothing to answer. */
+  isVisit(cause: Cause, it: Sending): boolean
+  /** What its site has answered by now. */
+  hear(it: Sending, answer: Pick<SentSending, 'status'>): void
   forget(): void
 }
 
+const noContent = 204
 /** In letters: nobody has read the end of a longer one. */
 const longestLink = 1000
 
@@ -24,6 +30,10 @@ export function openReadBefore(): ReadBefore {
   const names = new Set<string>()
   /** By the place where they lie, the pictures that somebody has read there. */
   const pictures = new Map<string, Set<string>>()
+  /** By where it goes, how all is called that was told there. */
+  const told = new Map<string, Set<string>>()
+  /** By where it goes, the latest answer. */
+  const answers = new Map<string, Pick<SentSending, 'status'>>()
   /** The same with any numbers, and which these were, each in its place. */
   const alike = new Map<string, { times: number; places: Set<string>[] }>()
   /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
@@ -63,6 +73,8 @@ export function openReadBefore(): ReadBefore {
       })
       const [place, picture] = pictureIn(it)
       if (picture) pictures.set(place, (pictures.get(place) ?? new Set()).add(picture))
+      const there = placeIn(it)
+      told.set(there, new Set([...(told.get(there) ?? []), ...it.values.map(([name]) => name)]))
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line).add(withoutCode(line))
     },
     has(cause, it) {
@@ -77,7 +89,25 @@ export function openReadBefore(): ReadBefore {
         ((it.method === 'GET' || !cause.isByPage) && lines.some((_, at) => isNext(cause, lines, at)))
       )
     },
+    isVisit({ filled, isTyping, page }, it) {
+      const known = told.get(placeIn(it))
+      const isMute =
+        siteOf(it.url) === siteOf(page.url)
+          ? it.method === 'POST' && answers.get(placeIn(it))?.status === noContent
+          : it.way === 'beacon'
+      const isOfPage = (value: string) => /^https?:/.test(value) && siteOf(value) === siteOf(page.url)
+      const tellsPage = it.values.some(([, value]) => value.startsWith('/') || isOfPage(value))
+      return (
+        isMute &&
+        tellsPage &&
+        it.values.every(([name]) => known?.has(name)) &&
+        !filled.some(([, text]) => holds(it, text, isTyping))
+      )
+    },
+    hear: (it, answer) => void answers.set(placeIn(it), answer),
     forget() {
+      told.clear()
+      answers.clear()
       known.clear()
       alike.clear()
       pictures.clear()
@@ -125,6 +155,8 @@ function inRows(lines: readonly string[]): { form: string; numbers: string[][] }
 /** “0” may be none. */
 const numbersIn = (line: string) => line.match(/\d+/g) ?? []
 const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no').replace(/\d+/g, '0')
+
+const placeIn = ({ method, url }: Sending) => `${method} ${url.replace(/[?#].*/s, '')}`
 
 /** The address of a link was read with it, but not the cookies that its page has set. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {

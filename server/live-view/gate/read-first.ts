@@ -9,7 +9,7 @@ import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { saysNothing } from './covered-by-yes'
 import { goesUnread } from './goes-unread'
-import { openReadBefore } from './read-before'
+import { openReadBefore, type ReadBefore } from './read-before'
 import { formOf, linesIn } from './said-lines'
 import type { Say, Weighed } from './waiting-questions'
 
@@ -26,6 +26,8 @@ export interface ReadFirst {
   isAlone(cause: Cause): boolean
   /** Somebody has read there that this does nothing. */
   wasRead(cause: Cause, it: Sending): boolean
+  /** What its site has answered to something that was read. */
+  hear: ReadBefore['hear']
   /** Somebody has read what that press does, or agreed to it. */
   isOver(cause: Cause): boolean
   /** True where it has to wait, or isn't sent. */
@@ -114,6 +116,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
   const known = new Map<string, readonly TextRead[]>()
   const before = openReadBefore()
+  const { isVisit } = before
   const readOfPages = () => [...known].flatMap(([key, texts]) => (key.startsWith('page ') ? texts : []))
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
@@ -227,6 +230,13 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     const cause = causeNow(given)
     if (!cause.isUnread) return false
     const { request } = one.weighed
+    const { waiting } = one.weighed
+    // It isn't sent, so nobody has to read it.
+    if ((waiting.answerWith || request.way === 'beacon') && isVisit(cause, request)) {
+      if (waiting.answerWith) waiting.answerWith({ responseCode: 204, responseHeaders: [], body: '' })
+      else waiting.drop()
+      return true
+    }
     const isAgreed = stateOf(cause) === 'agreed'
     const isPage = isRead(cause) || isAlone(cause) || (isAgreed && goesBeside(request))
     const phase = isTyped(cause, one) ? 'typing' : isPage ? 'page' : 'press'
@@ -260,6 +270,7 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     causeNow,
     isAlone,
     wasRead: before.has,
+    hear: before.hear,
     isOver,
     hold,
     isGathering: () =>

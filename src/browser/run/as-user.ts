@@ -179,10 +179,10 @@ async function mayGoIn(job: Job, way: Way, wall?: Snapshot): Promise<boolean> {
   // What lies below a site that knows them needs no yes of its own.
   const ruleFor = (host: string) => ruleAt(host) ?? (isIn(job.task.knownAt, `https://${host}`) ? 'always' : undefined)
   const open = isOrdered || isBack ? [] : hosts.filter((host) => ruleFor(host) !== 'always')
+  const page = wall ?? job.run.seen?.page
   // Where nothing could tell who comes, the usual help with a sign-in follows.
-  const isSecret =
-    (open.length > 0 || isAnothers) && (await isKnownAt(job, [url, ...(wall ? [wall.url, ...signInsOn(wall)] : [])]))
-  return !isRefused && hearUser(job, url, isSecret ? open : [], isSecret && isAnothers)
+  const isKnown = !isRefused && (await isKnownAt(job, [url, ...(page ? [page.url, ...signInsOn(page)] : [])]))
+  return !isRefused && hearUser(job, url, isKnown ? open : [], { isKnown, isAnothers: isKnown && isAnothers })
 }
 
 /** What holds for a site does so for its sign-in. */
@@ -232,7 +232,12 @@ const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }
  * may have ordered something by that: so nobody looks there first, and wherever a line says so they are asked with these words each time. What the
  * site says while somebody reads or thinks is read, too. Where that never ends, they read the rest themselves.
  */
-async function hearUser(job: Job, url: string, hosts: readonly string[], isAnothers: boolean): Promise<boolean> {
+async function hearUser(
+  job: Job,
+  url: string,
+  hosts: readonly string[],
+  { isKnown, isAnothers }: { isKnown: boolean; isAnothers: boolean },
+): Promise<boolean> {
   const { task, run } = job
   const words = browserSays(task)
   const isNever = hosts.some((host) => ruleAt(host) === 'never')
@@ -253,7 +258,9 @@ async function hearUser(job: Job, url: string, hosts: readonly string[], isAnoth
     if (news.length === 0 && open.length === 0 && address.length === 0) return !run.stopped
     // They have read once what no model could, and it says ever more.
     if (readings > most.readings && news.length > 0) return false
-    const binding = readings === most.readings ? news : news.length > 0 ? await boundBy(job, said, speaksOfEntry) : []
+    // Who can't be told from nobody agrees to nothing by coming in.
+    const isBinding = isKnown && news.length > 0
+    const binding = readings === most.readings ? news : isBinding ? await boundBy(job, said, speaksOfEntry) : []
     const lines = [...address, ...binding]
     for (const line of said) read.add(counted(line)).add(exactly(line))
     if (run.stopped) return false

@@ -250,6 +250,29 @@ test.each<[sent: string, isKnown: true | undefined, said: string, reading: strin
 )
 
 test.each([
+  ['Reservar mesa', 'POST', true, 0],
+  ['Siguiente', 'POST', true, 1],
+  ['Reservar mesa', 'GET', true, 1],
+  ['Reservar mesa', 'POST', false, 2],
+])(
+  'behind “%s” (%s) the user’s name goes along, and an order was given (%s): nobody has to read more often than that',
+  async (label, method, isOrder, reads) => {
+    let asked = 0
+    offer({
+      async askAfterTalk() {
+        asked += 1
+        return 'yes no'
+      },
+    })
+    const job = jobFor(isOrder)
+    job.task.filled = [['Nombre', 'Ann Lee']]
+    const clue = `Heading: Mesas\nSent: ${method} a.example/mesa\nnombre: Ann Lee`
+    const isShown = !isOrder && { isShown: true as const }
+    expect([await readHeld(job, { ...held, label, clue, ...isShown }), asked]).toEqual(['deed', reads])
+  },
+)
+
+test.each([
   ['club: gold', 'deed'],
   ['delivery: home', 'look'],
   ['status: done\nlang: en', 'look'],

@@ -17,7 +17,7 @@ import { searchField } from '#rules/pages/page-controls'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldThere } from '#rules/pages/shown-to-reader'
-import { plain } from '#rules/pages/site-words'
+import { named, plain } from '#rules/pages/site-words'
 import { exactly, unreadLine, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
@@ -37,6 +37,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const { label, isPage, isShown, isKnown, isByPage, isAhead, isSince, changes = 0 } = held
   const clue = hideCodes(job.run, held.clue ?? '')
   if (!clue || held.isSure || isHalfRead(job, held, clue)) return 'deed'
+  if (isGiven(job.task, held, clue)) return 'deed'
   const { readAhead } = job
   if (isAhead) job.readAhead = undefined
   if (isAhead && isAskedLater(job, held, clue)) return 'pass'
@@ -114,6 +115,14 @@ const isHalfRead = ({ task }: Job, held: HeldSending, clue: string) =>
   !leads.test(clue) &&
   (saysNothingNow.test(clue) ||
     (!held.isByPage && (isPress(held) ? clue : clue.replace(/^.*?^Sent: /ms, '')).includes(unreadLine)))
+
+/** Of an order, who it is for goes along with a button that is called so: whatever anybody reads there, the user is asked. */
+function isGiven(task: BrowserTask, { label, isAhead, isByPage, isSince }: HeldSending, clue: string): boolean {
+  if (!plansDeed(task) || isAhead || isByPage || isSince || !namesDeed(label)) return false
+  const [, ...sent] = clue.split(/^Sent: (?!GET )/m)
+  const isPersonal = (field: string) => named.person.test(plain(field)) || named.home.test(plain(field))
+  return (task.filled ?? []).some(([field, text]) => text !== '' && isPersonal(field) && isIn(sent.join('\n'), text))
+}
 
 const saysNothingNow = new RegExp(`^${ofPage.now}${unreadLine}$(?!.*^${ofPage.now})`, 'ms')
 
@@ -237,7 +246,7 @@ function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, open
 const leads = /^Leads to: .*/m
 
 /** In letters: less is read as quickly as it is picked from. */
-const shortest = 600
+const shortest = 1500
 
 /** A text that is too long for one question is read in several, each with all else that is known. */
 async function readAll(

@@ -8,7 +8,7 @@ import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 
 const told = 'Wer die Karte öffnet, hat den Führer gekauft.'
 const boats = [...'abcdefghijklmnopqrstuvwxyz']
-const talk = boats.map((name) => `In the year of the ${name}-boat it snowed.`)
+const talk = boats.map((name) => `In the year of the ${name}-boat it snowed until the harbour froze over.`)
 const lines = [...talk.slice(0, 13), told, ...talk.slice(13)]
 
 let job: Job

@@ -8,9 +8,9 @@ export type Binding = 'buy' | 'delete' | 'send'
 const labels: Record<Binding, RegExp> = {
   buy: new RegExp(
     `(?<![a-z])(?:${[
-      'buy|purchase|pay|pay now|place (?:(?:the|your|my) )?(?:order|bid)|order now|submit order|(?:complete|confirm|finish) (?:(?:the|your|my) )?(?:purchase|order|payment|booking)',
+      'buy|purchase|pre-?order|pay|pay now|place (?:(?:the|your|my) )?(?:order|bid)|order now|submit order|(?:complete|confirm|finish) (?:(?:the|your|my) )?(?:purchase|order|payment|booking)',
       'check ?out|proceed to (?:payment|checkout)|subscribe|book|book now|reserve|donate|start (?:my |your )?(?:free )?trial|upgrade',
-      'kaufen|jetzt kaufen|kauf abschliessen|bestellen|bestellung (?:abschicken|aufgeben|abschliessen)|zahlungspflichtig|bezahlen|zahlen|zur kasse|buchen|reservieren|abonnieren|spenden',
+      'kaufen|jetzt kaufen|kauf abschliessen|(?:vor)?bestellen|bestellung (?:abschicken|aufgeben|abschliessen)|zahlungspflichtig|bezahlen|zahlen|zur kasse|buchen|reservieren|abonnieren|spenden',
       'comprar|pagar|realizar pedido|hacer pedido|finalizar compra|tramitar pedido|reservar|suscribirse|donar',
       'acheter|payer|commander|passer (?:la )?commande|reserver|faire un don|acquista|compra|paga|ordina|prenota|abbonati|assinar|finalizar pedido|kopen|betalen|bestel|kup|zaplac',
     ].join(
