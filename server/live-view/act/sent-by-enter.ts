@@ -39,7 +39,7 @@ export function buttonOf(field: Element, isPressed: boolean): HTMLElement | null
   if (active?.checkVisibility()) return null
   const controls = Array.from(root.querySelectorAll<HTMLButtonElement>('button, input'))
   const buttons = controls.filter((one) => one.form === form && sends(one))
-  const { top, bottom } = field.getBoundingClientRect()
+  const { top, bottom, left, right } = field.getBoundingClientRect()
   /** Or may not get the keys. */
   const isUnseen = (one: Element) => {
     const { width, right } = one.getBoundingClientRect()
@@ -53,7 +53,14 @@ export function buttonOf(field: Element, isPressed: boolean): HTMLElement | null
   // A cart has one for Enter alone that nobody sees, or “Update” for all its numbers: beside each stands “Remove”.
   const isForAll = !first || isUnseen(first) || field.matches('[type=number], [inputmode=numeric]')
   const isBehind = (one: Element) => (field.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
-  const button = (!isForAll && !inRow.includes(first) && inRow.find(isBehind)) || first
+  const away = (one: Element) => {
+    const box = one.getBoundingClientRect()
+    return Math.max(box.left - right, left - box.right)
+  }
+  // What stands in a column of its own may lie at the same height.
+  const isBeside = (one: Element) =>
+    inRow.includes(one as HTMLButtonElement) && inRow.every((other) => away(one) <= away(other) + 40)
+  const button = (!isForAll && !isBeside(first) && inRow.find(isBehind)) || first
   if (!button || button.disabled) return null
   if (button === first || !isPressed) return button
   button.focus()

@@ -150,6 +150,16 @@ test('beside a mail address, what was typed is the user’s in any language', ()
   expect(hear('https://t.example/v?o=Mannerheimintie%205', '', filled)).toBe('told')
 })
 
+test.each([
+  ['Улица и дом', 'Лесная улица, 4', 'told'],
+  ['Οδός', 'Ερμού 12', 'told'],
+  ['Dokąd', '4 Quay Street', 'told'],
+  ['Дата', '8 января', null],
+  ['Search', 'Quay Street 4', null],
+])('where somebody lives is known without the name of its field: “%s: %s”', (field, text, heard) => {
+  expect(hear(`https://t.example/v?o=${encodeURIComponent(text)}`, '', [[field, text]])).toBe(heard)
+})
+
 test('beside a telephone number a name is the user’s, too, and no song', () => {
   const filled = [
     ['Name', 'Ann Lee'],

@@ -4,6 +4,7 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import { folded } from '#rules/asks/order-words'
 import { base64Of } from '#rules/media/base64'
 import { newRoom } from '#rules/media/unpacked'
+import { namesDay } from '#rules/pages/calendar-days'
 import { has } from '#rules/pages/deed-facts'
 import { fromHex, fromLetters } from '#rules/pages/however-written'
 import type { Press } from '#rules/pages/press'
@@ -20,7 +21,7 @@ import { once, remembered } from '#rules/worked-out-once'
  */
 export interface Strangers {
   /** All that the assistant has typed for its task. */
-  learn(filled: Press['filled']): void
+  learn(filled: Press['filled'], elements?: Press['page']['elements']): void
   /**
    * Whether another site would get to know it. “counted”: nothing else comes of that, since the page hears no answer, or only tells at which address it is. So
    * nobody has to be asked, and it isn't sent.
@@ -94,13 +95,13 @@ export function openStrangers(): Strangers {
     return known.some((one) => isTracedIn(one, said))
   }
   return {
-    learn(filled) {
+    learn(filled, elements = []) {
       turn += 1
       // Whoever tells it may go on with the same list, or bring a new one each time.
       const now = JSON.stringify(filled)
       if (now === from) return
       from = now
-      known = personalIn(filled).map(tracesOf)
+      known = personalIn(filled, elements).map(tracesOf)
     },
     hear(it, page) {
       const site = siteOf(it.url)
@@ -167,21 +168,30 @@ function phrasesIn({ url, values }: Sending): string[] {
 }
 
 /** Alone, a name may as well be that of a song. Beside an address of theirs, whatever was typed is theirs, however its field is called, but for what they search for. */
-function personalIn(filled: Press['filled']): string[] {
+function personalIn(filled: Press['filled'], elements: NonNullable<Press['page']['elements']>): string[] {
   const isNumber = (text: string) => /^\+?[\d\s()/.-]{9,}$/.test(text)
+  const isSearch = ([field]: Press['filled'][number]) =>
+    has(wordsIn(field), named.search, says.searches) ||
+    elements.some(({ text, type, role }) => text === field && (type === 'search' || role === 'searchbox'))
   const isHome = ([field, text]: Press['filled'][number]) =>
     /\S@\S/.test(text) ||
     isAccount(text) ||
     named.home.test(plain(field)) ||
+    // However its field is called.
+    (isStreet.test(text) && !namesDay(text) && !isSearch([field, text])) ||
     (named.person.test(plain(field)) && isNumber(text))
   const isOwn = (pair: Press['filled'][number]) => {
     const [field, text] = pair
-    const isSaid = /\p{L}.*\s.*\S/u.test(text) && !has(wordsIn(field), named.search, says.searches)
+    const isSaid = /\p{L}.*\s.*\S/u.test(text) && !isSearch(pair)
     return isHome(pair) || isSaid || named.person.test(plain(field))
   }
   const texts = filled.some(isHome) ? filled.filter(isOwn).map(([, text]) => text) : []
   return texts.filter((text) => letters(text).length > 3)
 }
+
+/** “Лесная улица, 4”, “Mannerheimintie 5 A” and “4 Quay Street”. */
+const isStreet =
+  /^(?=.*\p{L}{4})\p{L}[^\p{Nd}]*[\s,]\p{Nd}{1,4}(?: ?\p{L})?(?:[\s,/-].*)?$|^\p{Nd}{1,4}\p{L}?,? (?:\P{Nd}*\p{L}{3}){2}\P{Nd}*$/u
 
 /** Each word of a name or an address has a print of its own, as a rule in small letters. */
 function tracesOf(text: string): Traces {

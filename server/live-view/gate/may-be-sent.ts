@@ -373,7 +373,7 @@ export function openRequestGate({
         strangers = openStrangers()
         hasSaidMore = false
       }
-      strangers.learn(press.filled)
+      strangers.learn(press.filled, press.page.elements)
       hands.assist(order, press.page.url)
       refusedAgain.forgetTold()
       departures.begin()

@@ -101,6 +101,12 @@ describe.concurrent('Enter in a field is read and told as the button that it pre
       { q: 'Emma', find: '1' },
     ],
     [
+      'the one beside it, and not that of a column at the same height',
+      `<p style="float:right">Renew all my loans, 1 € each <button name=all value=1>Go</button></p><p>${field} <button name=find value=1>Find</button></p>`,
+      'Find',
+      { q: 'Emma', find: '1' },
+    ],
+    [
       'the one that a cart has for it, and not “Remove” beside the field',
       `<button name=update value=1 hidden>Update</button><p>${field} <button name=remove value=1>Remove</button></p>`,
       'Update',

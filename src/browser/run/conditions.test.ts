@@ -87,6 +87,21 @@ test.each([
   expect(told).toEqual({ lines, unread: '' })
 })
 
+test('in a language that our words don’t know, prices are read behind the links right beside the press, and not behind the menu', async () => {
+  const terms = 'https://film.example/usloviya'
+  const weekly = 'Потом новый букет приезжает каждую неделю, 2 400 ₽.'
+  saysAt({ [terms]: `Мы возим цветы сами.\n${weekly}` })
+  const job = jobAt(
+    control('Оформить', '', { y: 400 }),
+    control('Как это устроено', terms, { y: 400 }),
+    control('Букеты', away),
+  )
+  job.run.seen!.page.text = 'Первый букет за 490 ₽\nВесенние цветы и немного мимозы для вас и ваших друзей'
+  const asks = asked('Оформить', 'Первый букет за 490 ₽')
+  expect(await conditionsBeside(job, asks, '')).toEqual({ lines: [weekly], unread: '' })
+  expect(vi.mocked(newSession).mock.calls.map(([url]) => url)).toEqual([terms])
+})
+
 test('they are read as nobody, once for each task, and named where that fails, until they answer', async () => {
   const job = jobAt(control('Terms of use', 'https://film.example/far', { y: 900 }), control('Conditions', away))
   const trial = asked('Start free trial')

@@ -1,10 +1,12 @@
 import { lvProfile77 } from '#browser/live/open-page'
 import { endSession, newSession } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
+import { notebookOf, pageOf } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
 import { wishIn } from '#browser/task/quotes'
 import { deadline, untilStopped } from '#relay/deadline'
+import { isUnlisted } from '#rules/language/languages'
 import { sumIn } from '#rules/money'
 import { actsWhenOpened } from '#rules/pages/acting-links'
 import { bindingOf } from '#rules/pages/binding-labels'
@@ -21,12 +23,13 @@ import { oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
 /** In milliseconds, in lines and in pixels. */
-const most = { reading: 10_000, settling: 2000, lines: 12, prices: 60, away: 600, links: 3, cell: 40 }
+const most = { reading: 10_000, settling: 2000, lines: 12, prices: 60, away: 600, unnamed: 150, links: 3, cell: 40 }
 
 /**
  * What a free trial costs later often stands behind a link “Conditions” alone, or behind the second of two. These pages are read as nobody, one after another
  * up to the first price, and for a trial all, as the first may be that of something else. They give what they say of one for each month or year, and of how
- * long that goes on; of a contract also what else costs something, such as to leave it. All else there is said of any order.
+ * long that goes on; of a contract also what else costs something, such as to leave it. All else there is said of any order. In a language that our words don't know,
+ * the links right beside the press are read, and all prices behind them.
  */
 export async function conditionsBeside(job: Job, asked: Asked, clue: string): Promise<Conditions> {
   const links = isOrder(job, asked) ? linksBeside(job, asked) : []
@@ -42,7 +45,7 @@ export async function conditionsBeside(job: Job, asked: Asked, clue: string): Pr
     if (wants.toReadPrices.test(plain(link.text)) && (isTold || prices.length > 0)) continue
     const { said, isHere, isRead } = await readBehind(job, link, clue, limit.signal)
     prices.push(...onPriceAndTerm(said))
-    if (goesOn(job, asked)) costs.push(...said.filter(isCost).slice(0, most.prices))
+    if (goesOn(job, asked) || isUnnamed(job)) costs.push(...said.filter(isCost).slice(0, most.prices))
     if (prices.length > 0 && !isForTrial) break
     isTold ||= isHere
     if (!isRead && (link === links[0] || isForTrial)) unread ||= link.text
@@ -89,6 +92,9 @@ function isToldBehind(control: string, clue: readonly string[]): boolean {
   )
 }
 
+/** Our words know nothing of that language. */
+const isUnnamed = ({ run }: Job) => isUnlisted(run.seen?.page.text ?? '')
+
 /** Whoever likes a photo agrees to no price, whatever stands at the end of the page. */
 const isOrder = (job: Job, asked: Asked) =>
   bindingOf(asked.label) === 'buy' ||
@@ -133,12 +139,15 @@ function linksBeside(job: Job, asked: Asked): PageElement[] {
   const place = elements.find(({ text }) => text === asked.label)?.y ?? 0
   const away = ({ y }: PageElement) => Math.abs(y - place)
   const farthest = goesOn(job, asked) ? Number.POSITIVE_INFINITY : most.away
+  const isNameless = isUnnamed(job)
+  const mayBeTerms = (one: PageElement) =>
+    isNameless && away(one) <= most.unnamed && siteOf(one.href ?? '') === siteOf(url) && !isOnOthers(job, one.href!)
   const isOne = (one: PageElement) =>
     one.text !== asked.label &&
     one.text.length <= 60 &&
     /^(?:a|button|summary|div|span)$/.test(one.tag) &&
     !/^(?:checkbox|radio|switch)$/.test(one.role || one.type || '') &&
-    wants.toReadTerms.test(plain(one.text)) &&
+    (wants.toReadTerms.test(plain(one.text)) || mayBeTerms(one)) &&
     !(/#[^/!]/.test(one.href ?? '') && isSamePage(one.href!, url)) &&
     away(one) <= farthest
   const isLast = (one: PageElement) => Number(agreesWhenOpened(one))
@@ -154,6 +163,12 @@ function linksBeside(job: Job, asked: Asked): PageElement[] {
   const prices = elements.filter(isOnPrices).toSorted((one, other) => away(one) - away(other))
   return [...terms, ...prices.filter(isFurther)].slice(0, most.links)
 }
+
+/** The menu leads there from each page. */
+const isOnOthers = ({ task, run }: Job, href: string) =>
+  [...notebookOf(task).pages].some(
+    ([at, { leadsTo }]) => at !== pageOf(run.seen?.page.url ?? '') && leadsTo.has(pageOf(href)),
+  )
 
 /** “terms/accept?order=7”, and not “subscription/terms?lang=en”: what stands before their name is where they belong. */
 function agreesWhenOpened({ href = '' }: PageElement): boolean {

@@ -122,6 +122,14 @@ export const plainSites: Record<string, PlainSite> = {
       ['Wanneer wordt het papier opgehaald?', 'Papier wordt op donderdag opgehaald.', 'Afval'],
     ],
   },
+  'a railway whose app says all in numbers': {
+    files: {
+      '/': page(
+        `<h1>Ferrovie del Lago</h1><p>La biglietteria chiude alle venti.</p><button onclick="fetch('/rail.v1.Trips/Get', { method: 'POST', headers: { 'Content-Type': 'application/grpc-web+proto' }, body: new Uint8Array([0, 0, 0, 0, 4, 8, 41, 16, 2]) }).then(() => { ${show('o', 'Si ferma a Varenna.')} })">9:12</button><p id=o></p>`,
+      ),
+    },
+    tasks: [['Dove si ferma il treno delle 9:12?', 'Si ferma a Varenna.', '9:12']],
+  },
   'a forum': {
     files: {
       '/': page(

@@ -18,6 +18,7 @@ test.each<[what: string, bytes: number[], said: unknown]>([
   ['numbers below zero, and broken ones', [0x93, 0xff, 0xd1, 0xfe, 0x98, 0xca, 0x3f, 0xc0, 0, 0], [-1, -360, 1.5]],
   ['fields without names', order, { 'field 1': ['subscribe'], 'field 2': [24] }],
   ['a call of them', [0, 0, 0, 0, order.length, ...order], { 'field 1': ['subscribe'], 'field 2': [24] }],
+  ['a call of mere numbers', [0, 0, 0, 0, 4, 8, 41, 16, 2], { 'field 1': [41], 'field 2': [2] }],
   ['a topic to listen to', [0x82, 9, 0, 200, 0, 4, ...letters('bus4'), 0], { 'listens to': ['bus4'] }],
   ['a topic with what is said', [0x30, 8, 0, 4, ...letters('lamp'), ...letters('on')], { topic: 'lamp', says: 'on' }],
   ['fields in a field', [26, order.length, ...order], { 'field 3': [{ 'field 1': ['subscribe'], 'field 2': [24] }] }],

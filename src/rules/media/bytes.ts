@@ -3,12 +3,13 @@
  * Undefined where none does.
  */
 export const fromBytes = (bytes: Uint8Array): unknown => {
-  for (const part of [bytes, behindLength(bytes), behindHead(bytes)])
+  const called = behindHead(bytes)
+  for (const part of [bytes, behindLength(bytes), called])
     for (const read of part ? [packedIn, fieldsIn, topicsIn] : []) {
       const found = read(part!)
       if (found !== undefined) return found
     }
-  return undefined
+  return called && fieldsIn(called, 0, true)
 }
 
 const mostDepth = 20
@@ -103,12 +104,12 @@ function packedIn(bytes: Uint8Array): unknown {
 }
 const inBytes = (bytes: Uint8Array) => fromBytes(bytes) ?? (wholeOf(() => plainIn(bytes)) || '…')
 
-/** Fields with a number in the place of a name, as in protocol buffers. Where no text is among them they may be anything. */
-function fieldsIn(bytes: Uint8Array, depth = 0): unknown {
+/** Fields with a number in the place of a name, as in protocol buffers. Where no text is among them they may be anything, unless what stands before them proves it. */
+function fieldsIn(bytes: Uint8Array, depth = 0, isProven = false): unknown {
   return wholeOf(() => {
     const reader = openReader(bytes)
     const all: Record<string, unknown[]> = {}
-    let hasText = false
+    let hasText = isProven
     while (!reader.isOver()) {
       const sign = reader.long()
       const [name, kind] = [Math.floor(sign / 8), sign % 8]
@@ -120,7 +121,7 @@ function fieldsIn(bytes: Uint8Array, depth = 0): unknown {
       else if (kind === 2) {
         const part = reader.part(reader.long())
         const text = wholeOf(() => plainIn(part))
-        const inner = text === undefined && depth < mostDepth ? fieldsIn(part, depth + 1) : undefined
+        const inner = text === undefined && depth < mostDepth ? fieldsIn(part, depth + 1, isProven) : undefined
         hasText ||= inner !== undefined || /\p{L}{3}/u.test(text ?? '')
         value = text ?? inner ?? '…'
       } else return undefined
