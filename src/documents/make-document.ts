@@ -104,7 +104,7 @@ export async function makePaper(
   markdown: string,
   name: string,
   chat: Chat,
-  { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
+  { signal, isOurs = true }: { signal?: AbortSignal; isOurs?: boolean } = {},
 ): Promise<Paper | Refused> {
   const plain = writtenOut(markdown, mayHideIn(markdown, chat))
   const { text: written, images, missing } = await picturesFor(plain, chat, isOurs)
@@ -112,9 +112,9 @@ export async function makePaper(
   const text = kind === 'sheet' ? written : shown
   const paper = { text: written, shown, left, missing }
   if (kind === 'pdf') {
-    // What was printed before has its head already.
-    const title = isRemade ? '' : cut(name.replace(/\.pdf$/i, '').replaceAll('-', ' '), 60)
-    const blob = await writePdf({ title, text, isMarkdown: true, images })
+    // A letter has no title, and a file that is made anew has its head already.
+    const called = cut(name.replace(/\.pdf$/i, '').replaceAll('-', ' '), 60)
+    const blob = await writePdf({ called, text, isMarkdown: true, images })
     if (blob) return { blob, ...paper }
     return { error: 'Nothing on this device can set all of its letters.', fault: { kind: 'letters' } }
   }

@@ -151,10 +151,7 @@ async function asPdf(file: Sent, chat: Chat): Promise<{ blob: Blob | null; isPar
   if (isPicture(file)) return { blob: (await imagesToPdf([file]))?.blob ?? null }
   const content = await contentOf(file)
   if (!content.text.trim()) return { blob: null }
-  const made = await makePaper('pdf', asMarkdown(content), file.name, chat, {
-    isOurs: false,
-    isRemade: content.isRemade,
-  })
+  const made = await makePaper('pdf', asMarkdown(content), file.name, chat, { isOurs: false })
   return { blob: 'error' in made ? null : made.blob, isPartHidden: content.isPartHidden }
 }
 

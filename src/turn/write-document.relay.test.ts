@@ -142,6 +142,15 @@ test.each([
   expect(said).toHaveLength(count)
 })
 
+test('a letter has no title in its PDF, whatever the file is called', async () => {
+  around.models.when(isAnswering, `Dear Mr Cole,\n\n${'The heating is cold. '.repeat(20)}\n\nYours, Ann`)
+  await around.say('Write to my landlord')
+  const made = await around.say('Make a PDF of that', openChat()!.id)
+  expect(made.pdfName).toBe('Dear Mr Cole.pdf')
+  const text = wordsOfPdf(await linesOfPdf(fileOf(made)!)).join(' ')
+  expect(text.match(/Dear Mr Cole/g)).toHaveLength(1)
+})
+
 test.each([
   ['The fee is 3 euros. [Pay the fee to the post](https://pay.zorg.example/parcel)', true],
   ['[Zur Post](https://pay.zorg.example/parcel?pay)', true],

@@ -69,7 +69,7 @@ ul, ol { padding-inline-start: 1.5em }
 code, pre { font-family: var(--mono); font-size: 0.875em }
 pre { padding: 1rem; overflow-x: auto; border: 1px solid var(--line); border-radius: 12px; background: var(--panel); white-space: pre-wrap }
 table { display: block; overflow-x: auto; border-collapse: collapse }
-th, td { padding: 0.4em 1em 0.4em 0; border-bottom: 1px solid var(--line); text-align: start; vertical-align: top }
+th, td { padding: 0.4em 1em 0.4em 0; border-bottom: 1px solid var(--line); text-align: start; vertical-align: top; overflow-wrap: break-word }
 blockquote { padding-inline-start: 1em; border-inline-start: 2px solid var(--edge) }
 hr { border: 0; border-top: 1px solid var(--line) }
 `

@@ -15,6 +15,8 @@ export interface Manuscript {
   isMarkdown?: boolean
   /** Stands large above the text, on the first page. */
   title?: string
+  /** What programs call it that show it, where its text has no title. It isn't printed. */
+  called?: string
   /** Stands small on the last page. */
   footer?: string
   /** A picture below the title, as a data URL. */
@@ -47,6 +49,7 @@ export async function writeSheet({
   text,
   isMarkdown = false,
   title = '',
+  called = title,
   footer = '',
   picture,
   images = [],
@@ -60,10 +63,8 @@ export async function writeSheet({
   const letters = await Letters.for(doc, spans.map(({ text }) => text).join(''), spans)
   if (!letters) return null
   const sheet = new Sheet(doc, letters, picturesOf(images), isMostlyTurned(spans.map((span) => span.text).join(' ')))
-  if (own || title) {
-    doc.setProperties({ title: heading.map((span) => span.text).join('') })
-    await sheet.title(heading)
-  }
+  doc.setProperties({ title: own ? heading.map((span) => span.text).join('') : tidy(called) })
+  if (own || title) await sheet.title(heading)
   if (picture) sheet.picture(picture)
   for (const [place, block] of blocks.entries()) {
     await sheet.block(block)

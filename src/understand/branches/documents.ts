@@ -308,7 +308,7 @@ async function make(plan: Content & { filename: string }, kind: PaperKind, chat:
   const words = filesSays(chat)
   const isLaidOut = isMarkdown || kind !== 'pdf'
   const made = isLaidOut
-    ? await makePaper(kind, asMarkdown(plan), filename, chat, { isOurs: false, isRemade })
+    ? await makePaper(kind, asMarkdown(plan), filename, chat, { isOurs: false })
     : await makePdf(filename.replace(/\.pdf$/i, ''), text)
   if (!made) return { content: words('noFile') }
   if ('error' in made) return { content: notMade(chat, kind, made.fault) }
