@@ -465,19 +465,20 @@ test('an outbox forgets what was refused, so that what the user presses later ne
   const { send } = await connected(app.address, chrome)
   const url = 'http://club.example/'
   /** Sends one after the other, and tries again by itself what hasn't arrived. */
-  const outbox = `const outbox = (hasArrived, box = []) => {
+  const outbox = (hasArrived: string) => `const box = []
     const flush = async () => {
       for (; box[0]; await new Promise((goOn) => setTimeout(goOn, 300))) {
         const came = await fetch('/ops', { method: 'POST', body: box[0] }).catch(() => null)
-        if (hasArrived(came)) box.shift()
+        if (${hasArrived}) box.shift()
       }
     }
-    return (op) => box.push(op) === 1 && flush()
-  }
-  const put = outbox((came) => came), insist = outbox((came) => came?.ok)`
-  const controls = { Join: `put('Join')`, Rain: `put('Rain')`, Pay: `insist('Pay')`, Sun: `fetch('/sun')` }
-  const buttons = Object.entries(controls).map(([name, code]) => `<button onclick="${code}">${name}</button>`)
-  world.page(url, `<h1>Club</h1>${buttons.join('')}<script>${outbox}</script>`)
+    const put = (op) => box.push(op) === 1 && flush()`
+  const buttons = ['Join', 'Rain'].map((name) => `<button onclick="w.postMessage('${name}')">${name}</button>`)
+  const others = `<button onclick="put('Pay')">Pay</button><button onclick="fetch('/sun')">Sun</button>`
+  const script = `const w = new Worker('/w.js'); ${outbox('came?.ok')}`
+  world.page(url, `<h1>Club</h1>${buttons.join('')}${others}<script>${script}</script>`)
+  const text = `${outbox('came')}; onmessage = ({ data }) => put(data)`
+  world.page(`${url}w.js`, { text, headers: { 'Content-Type': 'text/javascript' } })
   for (const path of ['ops', 'sun']) world.page(url + path, 'Fine')
   const { tab } = await send('openTab', { url })
   const inTab = (action: string, params: object = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
@@ -501,6 +502,56 @@ test('an outbox forgets what was refused, so that what the user presses later ne
   expect(came()).toEqual(['/sun', 'Rain'])
   await press('Pay')
   await expect.poll(came).toContain('Pay')
+})
+
+test('workers find all as if nobody had come before them', async ({ app, world, chrome }) => {
+  const { send } = await connected(app.address, chrome)
+  const url = 'http://club.example/'
+  const type = { 'Content-Type': 'text/javascript' }
+  const scripts = {
+    'lib/sum.js': `self.sum = (a, b) => a + b`,
+    'lib/two.js': `export const two = 2`,
+    'w/plain.js': `importScripts('../lib/sum.js'); onmessage = ({ data }) => postMessage([sum(data, 1), location.href, self.name])`,
+    'w/module.js': `import { two } from '../lib/two.js'; onmessage = ({ data }) => postMessage([data, two, import.meta.url])`,
+    'w/nested.js': `const w = new Worker('plain.js#in'); w.onmessage = ({ data }) => postMessage(data); onmessage = ({ data }) => w.postMessage(data)`,
+    'w/fetch.js': `onmessage = async () => {
+      const x = new XMLHttpRequest(); x.open('GET', '../lib/two.js'); x.send(); await new Promise((goOn) => { x.onload = goOn })
+      postMessage([x.responseText, await (await fetch('../lib/two.js')).text(), new Request('/a').url]) }`,
+    'w/bytes.js': `onmessage = ({ data }) => { new Uint8Array(data)[0] = 9; postMessage(data, [data]) }`,
+  }
+  for (const [path, text] of Object.entries(scripts)) world.page(url + path, { text, headers: type })
+  // Chrome takes it from a site that calls it anything else, too.
+  world.page(`${url}w/text.js`, { text: 'onmessage = ({ data }) => postMessage(data)' })
+  const html = { 'Content-Type': 'text/html' }
+  const strict = { ...html, 'Content-Security-Policy': `worker-src 'self'` }
+  world.page(url, { text: '<h1>Club</h1>', headers: html })
+  world.page(`${url}strict`, { text: '<h1>Club</h1>', headers: strict })
+  const workers = [
+    `new Worker('w/plain.js#a', { name: 'Tom' })`,
+    `new Worker('/w/module.js', { type: 'module' })`,
+    ...['nested', 'fetch', 'bytes', 'text'].map((name) => `new Worker(new URL('/w/${name}.js', location.href))`),
+    `(() => { const url = URL.createObjectURL(new Blob(['onmessage = ({ data }) => postMessage([data, location.protocol])']))
+      const w = new Worker(url); URL.revokeObjectURL(url); return w })()`,
+  ]
+  const tell = (page: Page, from = workers) =>
+    Promise.all(
+      from.map((worker) =>
+        page.evaluate(`new Promise((answer) => {
+          const w = ${worker}, bytes = new ArrayBuffer(1)
+          w.onerror = ({ message }) => answer(message)
+          w.onmessage = ({ data }) => answer(data instanceof ArrayBuffer ? [new Uint8Array(data)[0], bytes.byteLength] : data)
+          ${worker.includes('bytes') ? 'w.postMessage(bytes, [bytes])' : 'w.postMessage(7)'} })`),
+      ),
+    )
+  const own = await chrome.context.newPage()
+  await own.goto(url)
+  const native = await tell(own)
+  expect(native[0]).toEqual([8, `${url}w/plain.js#a`, 'Tom'])
+  for (const path of ['', 'strict']) {
+    await send('openTab', { url: url + path })
+    const held = workers.slice(0, path ? -1 : undefined)
+    expect(await tell(chrome.context.pages().at(-1)!, held)).toEqual(native.slice(0, held.length))
+  }
 })
 
 /** Hears all that is said among the scripts of its document. */

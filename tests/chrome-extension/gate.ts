@@ -21,6 +21,7 @@ import {
   shareWorker,
   shown,
   siteAt,
+  tellHeld,
   walled,
 } from './wall'
 
@@ -36,6 +37,7 @@ type Ended = chrome.webRequest.OnCompletedDetails | chrome.webRequest.OnErrorOcc
 export function listenToHeld(): void {
   const follow = (leave: Partial<Leave> = {}) => {
     const held = Object.keys(leave.held ?? {}).map(Number)
+    void tellHeld()
     for (const tabId of listeners.keys()) if (!held.includes(tabId)) stopListening(tabId)
     for (const tabId of held) if (!listeners.has(tabId)) void takeUp(tabId)
     if (held.length === 0) void navigator.locks.request(lock, () => chrome.scripting.unregisterContentScripts())
@@ -114,6 +116,7 @@ const lock = 'sites'
 export async function prepareSite(url: string): Promise<void> {
   const { hostname, protocol } = new URL(url)
   if (!protocol.startsWith('http')) return
+  await tellHeld()
   // Many an address leads on to another one of its site, and a frame that a page writes itself has none.
   const site = `*://*.${hostname.replace(/^www\./, '')}/*`
   const where = { allFrames: true, matchOriginAsFallback: true }

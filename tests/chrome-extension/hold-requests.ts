@@ -1,6 +1,4 @@
 import type { Sending } from '#rules/pages/read-request'
-import { data } from '../../server/live-view/gate/what-has-left'
-import { formText } from './sent-forms'
 
 /** What is about to leave. */
 export interface Leaving {
@@ -18,15 +16,19 @@ export type Answer = { hear?(status: number, text?: string): void } | 'no' | nul
 export interface Asker {
   isFree(url: unknown): boolean
   ask(leaving: Leaving, signal?: AbortSignal | null): Promise<Answer>
-  /** For what can't wait. */
-  askNow(leaving: Leaving): Answer
+  /** For what can't wait. A worker has nobody to ask so, and there Chrome itself stops it. */
+  askNow?(leaving: Leaving): Answer
+  home(): string
+  formText(data: FormData): string
+  /** What kind of answer tells whether its site has taken it. */
+  data: RegExp
 }
 
 /**
- * What the user has refused gets an answer, as from a site that doesn't take it:
+ * Runs in each page and in its workers, so it brings along all that it needs. What the user has refused gets an answer, as from a site that doesn't take it:
  * whoever hears of a lost connection tries again, and keeps whatever comes next waiting behind it.
  */
-export function holdRequests({ isFree, ask, askNow }: Asker): void {
+export function holdRequests({ isFree, ask, askNow, home, formText, data }: Asker): void {
   const refused = 400
   const textNow = (body: unknown): string => {
     if (body instanceof FormData) return formText(body)
@@ -34,7 +36,7 @@ export function holdRequests({ isFree, ask, askNow }: Asker): void {
     return String(body ?? '')
   }
   const textOf = async (body: unknown) => (body instanceof Blob ? body.text() : textNow(body))
-  const whole = (url: unknown) => new URL(String(url), document.baseURI).href
+  const whole = (url: unknown) => new URL(String(url), home()).href
 
   const { fetch } = globalThis
   globalThis.fetch = async function (this: unknown, input: RequestInfo | URL, init?: RequestInit) {
@@ -77,7 +79,7 @@ export function holdRequests({ isFree, ask, askNow }: Asker): void {
   }
   XMLHttpRequest.prototype.send = function (body) {
     const [method, url, isPatient] = orders.get(this) ?? ['GET', '', false]
-    if (isFree(url)) return send.call(this, body)
+    if (isFree(url) || !(isPatient || askNow)) return send.call(this, body)
     const leaving = { way: 'request', method: method.toUpperCase(), url: whole(url) } as const
     const hearAnswer = (out: Answer) => {
       const isText = /^(?:text)?$/.test(this.responseType)
@@ -85,7 +87,7 @@ export function holdRequests({ isFree, ask, askNow }: Asker): void {
     }
     if (!isPatient) {
       // The whole page stands still for its answer. It fails, and after a yes the control is pressed once more.
-      const out = askNow({ ...leaving, text: textNow(body) })
+      const out = askNow!({ ...leaving, text: textNow(body) })
       if (!out || out === 'no') throw new DOMException(`Failed to load ${url}`, 'NetworkError')
       send.call(this, body)
       return hearAnswer(out)
@@ -100,18 +102,19 @@ export function holdRequests({ isFree, ask, askNow }: Asker): void {
     void go()
   }
 
-  const { sendBeacon } = navigator
-  navigator.sendBeacon = (url, body) => {
-    if (isFree(url)) return sendBeacon.call(navigator, url, body)
-    const go = async () => {
-      const out = await ask({ way: 'beacon', method: 'POST', url: whole(url), text: await textOf(body) })
-      if (!out || out === 'no') return
-      sendBeacon.call(navigator, url, body)
-      out.hear?.(0)
+  const { sendBeacon } = navigator as Partial<Navigator>
+  if (sendBeacon)
+    navigator.sendBeacon = (url, body) => {
+      if (isFree(url)) return sendBeacon.call(navigator, url, body)
+      const go = async () => {
+        const out = await ask({ way: 'beacon', method: 'POST', url: whole(url), text: await textOf(body) })
+        if (!out || out === 'no') return
+        sendBeacon.call(navigator, url, body)
+        out.hear?.(0)
+      }
+      void go()
+      return true
     }
-    void go()
-    return true
-  }
 
   const page = globalThis as unknown as { vexoraSocket: unknown }
   page.vexoraSocket = async (url: string, message?: string, protocols?: string) => {

@@ -1,5 +1,6 @@
 import { isMerePicture } from '#rules/pages/read-request'
 import { safely } from '#rules/text'
+import { data } from '../../server/live-view/gate/what-has-left'
 import { holdOpenings, unheldWays } from '../../server/live-view/hold/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold/hold-sockets'
 import { isToldToOthers } from '../../server/live-view/hold/paused-request'
@@ -7,9 +8,10 @@ import { keptName, tellKept } from '../../server/live-view/hold/tell-kept'
 import { keepDrawn } from '../../server/live-view/seen/drawn-words'
 import { noteClocks } from '../../server/live-view/seen/late-hints'
 import { type Answer, holdRequests, type Leaving } from './hold-requests'
+import { listenToWorkers } from './hold-workers'
 import { lineFromPage, type Sent } from './line'
 import { askWithin } from './page-asks'
-import { keepWithin } from './sent-forms'
+import { formText, keepWithin } from './sent-forms'
 
 /**
  * Runs among the page's own scripts, in each frame, and before them where the site was known. While the assistant works there, what they send waits here
@@ -34,11 +36,13 @@ function holdPage(): void {
   const waiting = new Map<number, (answer: Answer) => void>()
   let isUsers = true
   let isWary = false
+  let tellWorkers: (() => void) | undefined
   const tell = lineFromPage((told) => {
     if (told.is === 'shut') {
       isUsers = told.isUsers
       isWary = told.isWary
-      return shutPage(told.isShut)
+      shutPage(told.isShut)
+      return tellWorkers?.()
     }
     if (told.is === 'wants drawn') return tell({ is: 'drawn', lines: Array.from(page.vexoraDrawn ?? []) })
     const { id } = told
@@ -95,13 +99,16 @@ function holdPage(): void {
     isNow = false
     return free
   }
+  const home = () => document.baseURI
   const isFree = (url: unknown) => {
     const isOpen = !page.vexoraIsShut && !isWary
     if (isOpen) tell({ is: 'gone', url: `${url}` })
     return isOpen
   }
-  holdRequests({ isFree, ask: leave, askNow: leaveNow })
+  const parts = { holdRequests, holdOpenings, holdSockets, unheldWays, formText, data }
+  holdRequests({ isFree, ask: leave, askNow: leaveNow, home, formText, data })
   const { vexoraSocket: maySay } = page
+  tellWorkers = listenToWorkers(parts, leave, () => page.vexoraIsShut === true || isWary)
 
   // It may be sent after the page is gone, when nobody could be asked any more. So it is sent now, if at all.
   const { fetchLater } = page

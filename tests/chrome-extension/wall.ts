@@ -1,5 +1,8 @@
+import { heldName } from './hold-workers'
+import { leaveNow } from './leave'
+
 /**
- * What a page's scripts send by the functions that `hold.ts` has changed waits there. All else that they find, such as a worker, a picture in new
+ * What a page's scripts send by the functions that `hold.ts` has changed waits there. All else that they find, such as a picture in new
  * markup, or a fetch from a frame of its own, Chrome itself stops while the assistant works in that tab: it lets through only what the gate has let
  * out. What was stopped is weighed like all else (`meet` in `page-gate.ts`).
  */
@@ -48,7 +51,8 @@ export const noTab = -1
 
 const takeAway = (removeRuleIds: number[]) => net.updateSessionRules({ removeRuleIds })
 
-let lastId = 0
+const heldId = 1
+let lastId = heldId
 /** Chrome goes on stopping while this worker rests, who knows nothing of that afterwards. */
 const isReady = (async () => {
   const all = await net.getSessionRules()
@@ -73,9 +77,22 @@ async function put(type: 'block' | 'allow', condition: Condition, removeRuleIds:
 
 async function rulesOf(tabId: number, type?: 'block'): Promise<number[]> {
   const all = await net.getSessionRules()
-  const isIts = ({ action, condition, priority }: Rule) =>
-    condition.tabIds?.includes(tabId) && priority !== aboveAll && (!type || action.type === type)
+  const isIts = ({ id, action, condition, priority }: Rule) =>
+    id !== heldId && condition.tabIds?.includes(tabId) && priority !== aboveAll && (!type || action.type === type)
   return all.filter(isIts).map(({ id }) => id)
+}
+
+/** Pages of the tabs that the user has given away learn so as they come, unless a policy of theirs would bind our part of their workers, too. */
+export function tellHeld(): Promise<void> {
+  return navigator.locks.request('tell held', async () => {
+    const tabIds = Object.keys((await leaveNow()).held).map(Number)
+    const responseHeaders = [{ header: 'server-timing', operation: 'append', value: heldName }]
+    const policies = ['content-security-policy', 'content-security-policy-report-only']
+    const excludedResponseHeaders = policies.map((header) => ({ header, values: ['*-src*', '*trusted-types*'] }))
+    const condition = { tabIds, resourceTypes: ['main_frame', 'sub_frame'], excludedResponseHeaders }
+    const rule = { id: heldId, priority: 1, action: { type: 'modifyHeaders', responseHeaders }, condition } as Rule
+    await net.updateSessionRules({ removeRuleIds: [heldId], addRules: tabIds.length > 0 ? [rule] : [] })
+  })
 }
 
 const aboveAll = 3
