@@ -411,7 +411,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       if (!one) return 'dropped'
       questions = questions.filter((other) => other !== one)
       if (say === 'yes') {
-        habits.agree(one.request)
+        // Whoever agrees to stay does so as long as the page goes on telling that.
+        if (!one.isByPage) habits.agree(one.request)
         return (await letOut(one)) ? 'out' : 'again'
       }
       if (say === 'look' && (!one.isSure || one.isMore)) {
