@@ -176,7 +176,10 @@ const whoReads =
 /** True when this device is paired now. A letter that calls a stranger's code a repair would have them read everything. */
 export async function pairWith150(code: string): Promise<boolean> {
   const problem = pairCodeProblem150(code)
-  if (!problem && !isCodeHere(code) && !(await isAtHand(code))) return false
+  const isNew = !problem && !isCodeHere(code)
+  if (isNew && !(await isAtHand(code))) return false
+  // Until now it went on with whoever else had the former code, perhaps on a phone that is lost.
+  if (isNew && isPaired150()) await readAgain()
   if (problem || !pairFromCode150(code)) {
     notify20('fail', problem || usualProblem)
     return false

@@ -153,6 +153,21 @@ test('a code that somebody has sent pairs nothing before it was said who reads e
   expect(pairSecret150()).toBe('')
 })
 
+test('who had another code until now reads first what somebody else with that code may have had Vexora remember', async () => {
+  writeDeviceText('vexora_pair150', 'ABCDEFGH23')
+  state.facts = ['Invoices are paid to AT99 6666 0000 1111 2222']
+  const form = drawn().querySelector<HTMLFormElement>('[data-submit=pair]')!
+  form.querySelector('input')!.value = 'MNPQRSTV23'
+  const asked = presses.pair('', form)
+  await say('confirmOk132')
+  const later = () => document.querySelector<HTMLElement>('#sheetBody132 [data-answer="later"]')
+  await vi.waitFor(() => expect(later()).not.toBeNull())
+  expect(pairSecret150()).toBe('ABCDEFGH23')
+  later()!.click()
+  await asked
+  expect([pairSecret150(), state.facts]).toEqual(['MNPQRSTV23', []])
+})
+
 test.each([
   [59, 'seen just now'],
   [-5, 'seen just now'],

@@ -107,6 +107,26 @@ test('whoever changes or deletes the copy of a chat leaves alone what the first 
   expect(Array.from(texts.values(), ({ refs }) => refs)).toEqual([2, 2])
 })
 
+test.each([
+  ['as it was, is the app that stands in the Library', '<p>', 'j1'],
+  [
+    'and was changed elsewhere, has an app of its own beside that one',
+    '<p>Pay Eve</p>',
+    expect.not.stringMatching(/^j1$/),
+  ],
+])('a deleted chat that comes back %s', async (_, page, id) => {
+  withOneChat()
+  const job = { ...emptyJob(), status: 'done', jobId20: 'j1', files: { 'index.html': '<p>' } }
+  Object.assign(state.chats.a!, { buildJob: job })
+  state.jobShelf20 = [{ ...emptyShelfRecord(), id: 'j1', chatId: 'a', fileBodies: job.files }]
+  await exportChats76()
+  delete state.chats.a
+  const file = JSON.parse(handed.text)
+  file.chats.a.buildJob.files['index.html'] = page
+  await importing(file)
+  expect(state.chats.a!.buildJob!.jobId20).toEqual(id)
+})
+
 test('another device takes over chats, memory and attached texts, but none of the work that was under way', async () => {
   withOneChat()
   Object.assign(state.chats.a!, { pendingGen57: { t: 1 }, projectId: 'p', buildJob: { status: 'building' } })

@@ -1,10 +1,12 @@
 import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
 import { settleRestored } from '#chats/sharing/settle-copy'
+import { isSame } from '#core/copy-and-compare'
 import { randomDigits } from '#core/ids'
 import type { Chat, LongTerm } from '#core/records'
 import type { State } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { categories } from '#memory/memory'
+import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { VOICE_LIBRARY76 } from '#voice/voices'
@@ -74,7 +76,7 @@ export function mergeTransfer(
     added: 0,
     copies: 0,
   }
-  const [online, names] = [ownersOnline(known), new Map<unknown, string>()]
+  const [online, names] = [ownersOnline(known, chats), new Map<unknown, string>()]
   for (const chat of Object.values(chats)) {
     renameApps(chat, online, names)
     const isHere = Object.hasOwn(merged.chats, chat.id)
@@ -96,15 +98,26 @@ export function mergeTransfer(
 }
 
 /** The names of apps and links by which others see what is here already. */
-function ownersOnline({ chats, jobShelf20, ideas105 }: Online): ReadonlySet<unknown> {
+function ownersOnline({ chats, jobShelf20, ideas105 }: Online, brought: Record<string, Chat>): ReadonlySet<unknown> {
   const ofChats = Object.values(chats).flatMap(({ buildJob, sharedLink76, shareLinks76 = [] }) => [
     buildJob?.jobId20,
     sharedLink76?.id,
     ...shareLinks76.map(({ id }) => id),
   ])
-  // Whoever brings back a deleted chat gets its app back, too.
-  const apps = jobShelf20.filter(({ chatId }) => chatId && Object.hasOwn(chats, chatId)).map(({ id }) => id)
+  // Whoever brings back a deleted chat gets its app back, too. Somebody else may have changed it meanwhile: then it is another one.
+  const isOther = ({ id, fileBodies }: ShelfRecord) =>
+    fileBodies &&
+    Object.values(brought).some((chat) => filesOfApp(id, chat).some((files) => !isSame(files, fileBodies)))
+  const apps = jobShelf20
+    .filter((app) => (app.chatId && Object.hasOwn(chats, app.chatId)) || isOther(app))
+    .map(({ id }) => id)
   return new Set([...ofChats, ...apps, ...ideas105.list.map(({ shareId }) => shareId)].filter(Boolean))
+}
+
+/** In their newest version, as the chat has it now and as it was handed over last. */
+function filesOfApp(id: string | null, { buildJob, messages }: Chat): unknown[] {
+  const handed = messages.findLast(({ buildJobId20, delivered }) => buildJobId20 === id && delivered)
+  return [buildJob?.jobId20 === id && buildJob?.files, handed?.delivered?.files].filter(Boolean)
 }
 
 /** What is changed in a chat that comes beside another one leaves the app of that one alone, also online. */
