@@ -24,6 +24,7 @@ import {
   unreadFields,
 } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
+import { lettersOn } from './letters-on-page'
 import { inOwnLetters } from './own-letters'
 import { type SeenOtherwise, seenOtherwise, withoutUnseen } from './seen-otherwise'
 import { takeSnapshot, textIn } from './snapshot'
@@ -158,7 +159,12 @@ async function readWith(
     const all = beside.flatMap((one) => one ?? [])
     const painted = all.flatMap(({ pictures }) => pictures)
     const written = hasBesides
-      ? await wordsInPictures(of, [...painted, ...strings], isAll ? patience.all / 2 : undefined)
+      ? await wordsInPictures(
+          of,
+          [...painted, ...strings],
+          lettersIn(shown, strings),
+          isAll ? patience.all / 2 : undefined,
+        )
       : []
     const signs = hasBesides
       ? [
@@ -176,6 +182,10 @@ async function readWith(
     throw error
   }
 }
+
+/** A page of mere pictures still has a title. */
+const lettersIn = (sheets: readonly Sheet[], strings: readonly string[]) =>
+  lettersOn(sheets.flatMap(({ title, layout }) => [title, ...layout.text].map((at) => strings[at] ?? '')))
 
 /**
  * What is written in drawings that stand in an address, of a picture or in a style. It reads each only once, however many texts a page begins and

@@ -1,3 +1,5 @@
+import { createRequire } from 'node:module'
+import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { SnapshotTaken } from '#rules/wire/live-view-routes'
@@ -65,4 +67,37 @@ test('what is written in a picture is told, wherever it lies on a page, and howe
   // Nothing is asked for once more.
   const asked = app.world.asked.filter(({ who }) => who.endsWith('pictures.example')).map(({ path }) => path)
   expect(asked.sort()).toEqual(['/', '/behind.svg', '/far.svg', '/letters.svg'])
+})
+
+const fonts = dirname(createRequire(import.meta.url).resolve('dejavu-fonts-ttf/package.json'))
+
+/** In a font that each machine has. */
+async function written(text: string): Promise<string> {
+  const font = { font: 'DejaVu Sans', fontfile: join(fonts, 'ttf/DejaVuSans.ttf') }
+  const words = await sharp({
+    text: { ...font, text: `<span foreground="white">${text}</span>`, dpi: 120, rgba: true },
+  })
+    .png()
+    .toBuffer()
+  const ground = Buffer.from(drawing('', ['#123', '#fff'], 90))
+  const banner = await sharp(ground)
+    .composite([{ input: words }])
+    .png()
+    .toBuffer()
+  return `<img src="data:image/png;base64,${banner.toString('base64')}">`
+}
+
+test.each([
+  ['Bulgarian', 'Едно докосване дарява тази кутия', 'Играчки за деца от две до пет години'],
+  ['Russian', 'Кто читает дальше, оформляет подписку', 'Новости нашего города'],
+  ['Greek', 'Κάθε πάτημα παραγγέλνει το προϊόν', 'Τα νέα της πόλης μας'],
+  ['Hebrew', 'נגיעה אחת תורמת את הקופסה הזאת', 'חדשות העיר שלנו'],
+  ['Arabic', 'لمسة واحدة تتبرع بهذا الصندوق', 'أخبار مدينتنا لهذا اليوم'],
+])('a banner is read in the letters of its page, whatever that says of its language: %s', async (name, line, text) => {
+  const host = `${name.toLowerCase()}.example` as const
+  const page = `<html lang="en"><h1>${text}</h1>${await written(line)}${await written('A touch donates this box')}</html>`
+  app.world.says(host, () => ({ text: page, headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
+  const { sessionId } = await app.open(`http://${host}/`, plain)
+  const told = async () => (await app.act<SnapshotTaken>(sessionId, 'snapshot')).snapshot.painted ?? ''
+  for (const one of [line, 'A touch donates this box']) await expect.poll(told).toContain(one)
 })
