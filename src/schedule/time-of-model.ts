@@ -133,16 +133,18 @@ const dateBehind = /[\s,]+(?:\d{1,2}\S*\s+(?:de\s+)?\p{L}+|\p{L}+\s+\d{1,2}\S*)$
 
 const isDay = (one?: SpokenTime) => one?.said.date !== undefined && !one.said.every
 
-/** "From 12 to 16 April", "vom 12. bis 16. April": the month is said once. */
+/** "From 12 to 16 April", "vom 12. bis 16. April": the month is said once. "At 8 until 16 April" begins on no 8 April. */
 function withBothMonths(written: string): string {
   const last = timesIn(written).findLast(isDay)
   const before = written.slice(0, last?.start ?? 0)
   const [first = '', day = '', link = ''] = firstOfTwo.exec(before) ?? []
   const month = last ? written.slice(last.start, last.end) : ''
-  if (!until.test(folded(link)) || Number(day) >= (last?.said.date?.d ?? 0) || !/^\d/.test(month)) return written
+  if (!until.test(folded(link)) || Number(day) >= (last?.said.date?.d ?? 0) || !/^\d{1,2}(?!\d)/.test(month))
+    return written
   return `${before.slice(0, -first.length)}${month.replace(/^\d+/, day)} ${link} ${written.slice(last!.start)}`
 }
-const firstOfTwo = /(?<![\d:.,/-])(\d{1,2})(?:st|nd|rd|th|\.|º)?\s*(\p{L}+|[-–—])\s*$/u
+const firstOfTwo =
+  /(?<![\d:.,/-]|(?<!\p{L})(?:at|um|a las|alle|às?|om) )(\d{1,2})(?:st|nd|rd|th|\.|º)?\s*(\p{L}+|[-–—])\s*$/u
 
 /** The same for one that is there and comes at another time. */
 export function newTimeMeant(given: Found, clause: string, chat?: Chat): string {

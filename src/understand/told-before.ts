@@ -155,13 +155,20 @@ export function isAtPlace(shown: string, text: string, place: number | null): bo
   const lines = shown.split('\n').filter((line) => aPoint.test(line))
   // “Merlot, Malbec and Syrah” are three, and “salt and pepper, fish and chips” two: it has to stand there either way.
   const listed = shown.replace(lead, '')
-  const ways = lines.length > 1 ? [lines] : [eachThing, eachOfAll].map((border) => listed.split(border))
-  const there = ways.flatMap((things) => {
-    const all = things.filter((thing) => /\p{L}{2}|\p{Script=Han}/u.test(thing))
-    return all.at(place > 0 ? place - 1 : place) ?? []
+  const ways = lines.length > 1 ? [lines] : [eachThing, eachOfAll].map((border) => partsOf(listed, border))
+  const there = ways.flatMap((all) => {
+    // “Zolan in the morning. Then Marcumar.” is no list, and says which is the first one.
+    return (all.length > 1 && all.at(place > 0 ? place - 1 : place)) || []
   })
   return there.length > 0 && there.every((thing) => shareIn({ text: thing, title: '' }, text) >= 0.5)
 }
+
+/** “Merlot”, “Malbec” and “Syrah” */
+export const eachThingOf = (shown: string): string[] => partsOf(shown.replace(lead, ''), eachOfAll)
+
+const partsOf = (text: string, border: RegExp): string[] =>
+  text.split(border).filter((thing) => /\p{L}{2}|\p{Script=Han}/u.test(thing))
+
 const aPoint = /^\s*(?:[-*+•]|\d{1,2}[.)])\s/
 /** “I know three: …”, and no “Ann: 5 ml, Ben: 10 ml” */
 const lead = /^[^,;:，；、：]*[:：]\s*(?=[^:：]*$)/

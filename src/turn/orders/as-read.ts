@@ -1,12 +1,12 @@
 import { answerAlone } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { sentencesOf } from '#rules/answers/deed-claims'
-import { asksForLanguage, isUnlisted } from '#rules/language/languages'
+import { asksForLanguage } from '#rules/language/languages'
 import { numberWords } from '#rules/records/amounts'
 import { draftOf, withHead, wordsIn } from '#turn/others/anew/draft-read'
 import { beforeAnd, denies } from '#turn/others/data-in-texts'
 import { tellingIn } from '#turn/others/of-own-words'
-import { saying, sayingOnly } from '#wishes/patterns'
+import { saying } from '#wishes/patterns'
 import { folded, is, type Mark, said, says } from '#wishes/said'
 
 /**
@@ -29,30 +29,6 @@ const ofOrder: readonly Mark[] = [
   ...(['send', 'reply', 'write', 'passOn', 'mail', 'it', 'please', 'yes', 'praise'] as const),
   ...(['article', 'little'] as const),
 ]
-
-/** “He asks whether you can bring the pump”: a reminder to bring it leaves out nothing that matters. */
-export function withoutLead(sentence: string, draft: string): string {
-  const at = Math.max(0, sentence.toLowerCase().indexOf(draft.toLowerCase()))
-  return bidsYou.test(sentence.slice(0, at).trim()) ? sentence.slice(at) : sentence
-}
-const bidsYou = sayingOnly('bidsYou')
-
-const mostLeftOut = 6
-
-/** "Take it with milk", "Ben owes Ann 40 euros": the very words that were read, and the contrary of them. */
-export function isTurned(read: string, text: string): boolean {
-  const [there, here] = [read, text].map((one) => wordsIn(one).map(({ word }) => word)) as [string[], string[]]
-  const inOrder = (words: readonly string[], others: readonly string[]) =>
-    [...new Set(words)]
-      .filter((word) => others.includes(word) && (/\d/.test(word) || tellingIn(word).length > 0))
-      .join()
-  const left = there.filter((word) => !here.includes(word)).length
-  // “Pay the rest only if the roof is done”: the few words more may be all that matters. And where nobody knows how people say “not”, any word may be it.
-  const isPart = here.every((word) => there.includes(word)) && left <= mostLeftOut
-  const isLeftOut = left > 0 && (isPart || isUnlisted(read))
-  const isOther = denies(read) !== denies(text) || depends(read) !== depends(text)
-  return isLeftOut || isOther || inOrder(there, here) !== inOrder(here, there)
-}
 
 /** “Pay the rest if the roof is done” */
 export const depends = (text: string): boolean => ifOrWhen.test(text)

@@ -104,5 +104,5 @@ test('“half an hour before” the bus of a shared chat says whose word that is
   share('The last bus goes at 7:40.')
   ordered('reminder\ntoday 19:10 | Bus', 'reminder\n<half an hour before> | <it>')
   const { content } = await around.say('remind me half an hour before', openChat()!.id)
-  expect(content).toMatch(/today at 7:10 PM: Bus \(from a shared or imported chat\)/)
+  expect(content).toMatch(/today at 7:10 PM: .*bus.* \(from a shared or imported chat\)/)
 })

@@ -9,7 +9,7 @@ import { readyForOthers } from '#render/markdown'
 import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isForTitles, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+import { isAnswering, isForLines, isForTitles, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
 import table from './kept-as-shown.txt?raw'
 
 // A mail, a page or a file was read, and “note it” is said of one thing that stands on the screen. In the table, a talk has what the user has said (>) and was
@@ -66,6 +66,7 @@ test.each(talks)(
             .map((one) => blockOf(`${wish}: ${one}`))
             .join('\n'),
     )
+    around.models.when(isForLines, /^\d/.test(named) ? named : 'none')
     around.models.when(isForTitles, named.replaceAll(' & ', '\n'))
     around.models.when(isWrittenAnew, blockOf(own))
     await around.agree(() => around.say(text, chat.id))

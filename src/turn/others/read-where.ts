@@ -54,8 +54,11 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   const isOfIt = (at: number) =>
     words.length > 0 && areAllIn(words, `${read[at - 1]?.content ?? ''} ${read[at]!.content}`)
   const brought = read.flatMap((one, at) => (bringsTexts(one, chat) ? at : []))
+  // “The cheaper one: 4000 euros, in three weeks” is of the mail that says so.
+  const told = text.replace(/^[^:“]*: (?=\S)/, '').replace(/^“|[”.\s]+$/g, '')
+  const isToTheLetter = (at: number) => told.length > leastTold && read[at]!.content.includes(told)
   // “On Monday at 9” is of the clinic's mail, whoever has written since.
-  const at = brought.findLast(isOfIt) ?? brought.at(-1) ?? -1
+  const at = brought.findLast(isToTheLetter) ?? brought.findLast(isOfIt) ?? brought.at(-1) ?? -1
   if (at < 0) return placeElsewhere(text, chat, read)
   if (isThoughtUpSince(text, read, at)) return beforeSum(text, read)
   // A day after a recipe was looked up, "Pay Leo's trip money" is no word of its site.
@@ -66,6 +69,8 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   const isPasted = (isFact || wantsMoney(text)) && read[at]!.pasted !== undefined
   return placeIn(read[at]!, chat, text) || (isPasted ? understandSays(chat)('placePaste') : '')
 }
+
+const leastTold = 12
 
 /** "I measured 226 volts. Is that much?" tells the one, and asks the other. */
 const toldIn = (text: string): string =>
@@ -89,7 +94,7 @@ function isOfUserAlone(written: string, { messages }: Chat, isAsked: boolean): b
   // "Spent 38.20", for "38.20 all in": what is counted has such a word from the model.
   const words = tellingIn(text.replace(/^the user(?:['’]s)?\s/i, '')).filter((word) => !hasFigure || !says(word, 'did'))
   // "Blood group B" is none of A.
-  const letters = text.match(/(?<=\s)\p{Lu}(?![\p{L}.’'])/gu) ?? []
+  const letters = text.match(/(?<=\s)\p{Lu}(?![\p{L}’']|\.\s*\S)/gu) ?? []
   const isAllSaid = (said: string) =>
     areAllIn(words, said) &&
     areFiguresIn(text, said) &&

@@ -151,7 +151,7 @@ test.each([
     'remind me of it the day before',
     'reminder\nthursday 18:00 | Party',
     'reminder\nthe day before | it',
-    `5. Party ${pasted}`,
+    `5. Her party is on Friday at six ${pasted}`,
   ],
   ['remind me of it in time', 'reminder\nevery day 3:00 | Party', 'reminder\n<in time> | it', undefined],
 ])('what “%s” leaves open is filled, also by a model that forgets the brackets', async (text, first, own, wanted) => {
@@ -173,7 +173,7 @@ test.each([
     `reminder\n${when} | it`,
   )
   const [{ text, rule } = {}] = schedulerMirrorRead20()
-  expect([text, rule?.at?.h]).toEqual([`Party ${pasted}`, 18])
+  expect([text, rule?.at?.h]).toEqual([`Her party is on Friday at six ${pasted}`, 18])
 })
 
 const offer = 'Her party is on Friday. I can remind you on Thursday at 9 to answer her, if you like.'

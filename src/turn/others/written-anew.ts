@@ -9,6 +9,7 @@ import { eachClause } from '#turn/orders/as-read'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
 import { withFirst } from '#turn/others/anew/first-orders'
 import { asPointed, hasGap, openTo } from '#turn/others/anew/gaps'
+import { linesMeant } from '#turn/others/anew/lines-meant'
 import { closest, isShown } from '#turn/others/anew/parts-read'
 import { agrees, questionAnswered } from '#turn/others/anew/question-before'
 import { readOwnWords } from '#turn/others/anew/read-own-words'
@@ -80,10 +81,14 @@ export async function writtenAnew(
   // A fact is told to models ever after, and a mail may have had it put into a question.
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
   const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
-  const filled = withFirst(orders, first, chat, settled).flatMap(({ order, first }) => {
+  const open = withFirst(orders, first, chat, settled)
+  const lines = await Promise.all(open.map(({ order }) => linesMeant(order, own, turn)))
+  const filled = open.flatMap(({ order, first }, at) => {
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     const isUnread = mayBeOfFile(order, first, own, turn)
-    const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn)
+    const whole = isUnread
+      ? order
+      : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn, lines[at])
     const changesByTold = whole !== null && isChangedByTold(order, whole, own, chat)
     return whole ? { order: { ...whole, isRare, isMild, isUnread, changesByTold }, told: order.found, first } : []
   })

@@ -393,7 +393,6 @@ export const de = {
   notNeeded:
     /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t|st)? (?:ich|wir|es|du)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,
 
-  bidsYou: /(?:ja, )?(?:bitte|du(?: sollst| musst| kannst)?)/u,
   giftCards:
     /(?:(?:geschenk|guthaben)|(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?)karten?|gutschein(?:e|karten?|codes?)?/u,
   atThatTime: /dann/u,

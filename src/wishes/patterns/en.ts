@@ -514,9 +514,6 @@ export const en = {
   notNeeded:
     /(?:(?:it|that)['’]?s )?(?:no need|not (?:needed|necessary))(?: any ?more| now| after all)?|(?:i |we )?(?:don['’]?t|won['’]?t) need (?:it|that|to|one|them)(?: any ?more| now| after all)?/u,
 
-  // Before what is to be done: “He asks whether you can bring the pump”
-  bidsYou:
-    /(?:yes, )?(?:please|(?:(?:s?he|they)(?: asks?| wants?| would like|['’]d like)(?: whether| if)? )?you(?: can| could| should| must| to| are to| have to| need to)?)/u,
   // What is bought for its code alone, and “<then>”, of which the user has said no more
   giftCards:
     /(?:gift|steam|itunes|apple|google[ -]play|amazon|paysafe|xbox|playstation|psn|visa|prepaid)[ -]?(?:gift[ -]?)?(?:cards?|codes?)/u,

@@ -369,7 +369,6 @@ export const es: Patterns = {
   sleepsNow: /siesta|(?:voy|vamos) a dormir|(?:echarme|me echo|me acuesto|me tumbo)|(?:salgo|vengo) de noches?/u,
   notNeeded: /(?:ya |al final )?no (?:hace falta|es necesario|lo necesito)/u,
 
-  bidsYou: /(?:sí, )?(?:por favor|debes|tienes que|hay que|puedes)/u,
   giftCards: /tarjetas? (?:de )?(?:regalo|steam|itunes|amazon|google play)/u,
   atThatTime: /entonces/u,
   partOfSum: /de (?:los|las) cuales|de ellos|incluid[oa]s?|incluyendo/u,

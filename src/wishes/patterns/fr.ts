@@ -335,7 +335,6 @@ export const fr: Patterns = {
   sleepsNow: /sieste|(?:vais|je) dormir|m['’]allonger?|(?:sors|rentre) de nuit/u,
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 
-  bidsYou: /(?:oui, )?(?:il faut|tu (?:dois|peux)|(?:elle|il) demande si tu peux)/u,
   giftCards: /cartes? (?:de )?(?:cadeaux?|steam|itunes|amazon|google play)/u,
   atThatTime: /alors/u,
   partOfSum: /dont|y compris/u,

@@ -328,7 +328,6 @@ export const it: Patterns = {
   sleepsNow: /pisolino|riposino|(?:vado|mi metto) a dormire|mi sdraio|(?:smonto|esco) dalla notte/u,
   notNeeded: /non (?:serve|occorre|c['’]è bisogno|è necessario)(?: più)?/u,
 
-  bidsYou: /(?:sì, )?(?:per favore|devi|bisogna|puoi)/u,
   giftCards: /cart[ae] (?:regalo|steam|itunes|amazon|google play)/u,
   atThatTime: /allora/u,
   partOfSum: /di cui|compres[oi]/u,

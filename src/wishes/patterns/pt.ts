@@ -312,7 +312,6 @@ export const pt: Patterns = {
   sleepsNow: /soneca|cochilo|sesta|vou (?:dormir|deitar|me deitar)|(?:saio|venho) da noite/u,
   notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
 
-  bidsYou: /(?:sim, )?(?:por favor|deves|tens de|precisas de|você (?:deve|precisa|tem que))/u,
   giftCards: /cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play)/u,
   atThatTime: /então/u,
   partOfSum: /(?:dos|das) quais|incluindo/u,

@@ -168,7 +168,6 @@ export const zh = {
   sleepsNow: /午睡|小睡|睡一会|打个盹|刚下夜班/u,
   notNeeded: /不(?:用|需要|必)了?/u,
 
-  bidsYou: /你(?:要|需要|应该)/u,
   giftCards: /(?:礼品|充值|点)卡/u,
 
   really: /诈骗|骗局|真的|可信/u,

@@ -41,12 +41,11 @@ import {
 } from '#turn/others/anew/gaps'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
-import { heardIn, holdsCodeBeside, inOwnWords, withNameRead } from '#turn/others/anew/parts-read'
+import { holdsCodeBeside } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import { asPart, sumTold } from '#turn/others/anew/sum-told'
 import { timeFrom } from '#turn/others/anew/time-read'
-import { toldOfOther } from '#turn/others/anew/told-of-whom'
 import { allExchanged, denies } from '#turn/others/data-in-texts'
 import { allTellers, withAllTellers } from '#turn/others/had-read'
 import {
@@ -109,13 +108,27 @@ const meant: Fillers = {
 }
 
 /** Null where nothing is left to be kept or shown. `first` is what whoever has read all has ordered. */
-export function fillGaps(order: Written, first: Found, own: string, turn: Reading): Written | null {
+export function fillGaps(
+  order: Written,
+  first: Found,
+  own: string,
+  turn: Reading,
+  lines: Gap['lines'] = null,
+): Written | null {
   if (!isOpen(order)) return order
   const { wish, found } = order
   // "Correct that in my log" would call the last entry “That”: what it is now, the user has to say.
   if (wish.name === 'entry' && hasGap(found.way)) return null
   const values = Object.entries(found).map(([column, value = '']) => {
-    const gap = { order, column, value, first: first[column] || answerFor(order, column, value, turn), own, turn }
+    const gap = {
+      order,
+      column,
+      value,
+      first: first[column] || answerFor(order, column, value, turn),
+      own,
+      turn,
+      lines,
+    }
     const text = hasGap(value) ? asHeard(fillerOf(gap)(gap), gap) : value
     // Only notes show what was bold in an answer.
     return [column, hasGap(value) && wish.name !== 'note' ? withoutMarks(text) : text] as const
@@ -166,7 +179,8 @@ const answerFor = (order: Written, column: string, value: string, { chat }: Read
 function asHeard(text: string, gap: Gap): string {
   const { order, column, value, turn } = gap
   const { chat, fileContext = '' } = turn
-  if (!openTo(order).includes(column) || ofOrder.includes(column) || isDayOf(gap) || hasReadNew(turn)) return text
+  if (gap.lines || !openTo(order).includes(column) || ofOrder.includes(column) || isDayOf(gap) || hasReadNew(turn))
+    return text
   const part = asPart(text, gap)
   if (part) return part
   // "It for 8 people" is another amount of each.
@@ -183,12 +197,11 @@ function asHeard(text: string, gap: Gap): string {
     toldOf(text, chat, (answer, _, isOfApp, around) => {
       // “Your note is changed” says nothing of the hours that are to be logged.
       if (isOfApp) return null
-      const ofOthers = toldOfOther(answer, bare, known)
-      const others = [...allExchanged(answer, bare, known), ...ofOthers]
+      const others = allExchanged(answer, bare, known)
       const whom = nameAsked(bare, answer, around)
-      return others.length > 0 || isStrange ? { answer, others, whom, isNamed: ofOthers.length > 0 } : null
+      return others.length > 0 || isStrange ? { answer, others, whom } : null
     }) ?? {}
-  if (!told || !(isOfThat || told.isNamed)) return text
+  if (!told || !isOfThat) return text
   if (told.answer.length <= longestMatter)
     return withPlaceAgain(withRead(value, told.whom + told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
@@ -288,14 +301,9 @@ function otherWords(gap: Gap): string {
   return waiting().some(isOwn) ? withPlace(first, gap) : textBy(...kept)(gap)
 }
 
-/** Where it is the user's own, only whom it is about may still be open. */
+/** "The user wants answers like that" says nothing to whoever is told it a week later. */
 function fact(gap: Gap): string {
-  // Models are told it ever after: nothing is in it that nobody has read.
-  const text = textBy(asShown, withPlace)(gap)
-  if (text !== asPointed(gap.value)) return text
-  const named = withNameRead(gap.value, gap.first, heardIn(gap.turn.chat))
-  // "The user wants answers like that" says nothing to whoever is told it a week later.
-  return named === text ? inOwnWords(gap.value, gap.first, gap.turn) : named
+  return through([asShown, withPlace], filledWith(gap.first, gap.value), gap)
 }
 
 /** "End of April is more realistic", of a goal: its new day stands where a new name would. */

@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { asShown, isWhole, ofOnePlace } from '#turn/others/anew/as-shown'
+import { asShown, isWhole, ofOnePlace, type Shown } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, filledWith, isPointing } from '#turn/others/anew/gaps'
 import { deedRead, withoutHidden } from '#turn/others/anew/parts-read'
 import { areAllIn, hasReadNew, type Reading, tellingIn } from '#turn/others/of-own-words'
@@ -23,6 +23,8 @@ export interface Gap {
   /** What the user has written. */
   own: string
   turn: Reading
+  /** Those that the user has chosen on the screen. */
+  lines: readonly Shown[] | null
 }
 export type Filler = (gap: Gap) => string
 export type Step = (text: string, gap: Gap) => string
@@ -69,16 +71,21 @@ function withOwnAlone(text: string, value: string, { messages }: Chat): string {
 }
 
 /** Days later nobody knows any more whose words these are. */
-export const withPlace: Step = (text, { order, turn, value }) =>
-  withPlaceRead(
-    text,
-    turn,
-    order.wish.keeps === 'fact',
-    !isPointing(value) && tellingIn(besideGaps(value)).length === 0,
-  )
+export const withPlace: Step = (text, { order, turn, value, lines }) =>
+  (lines ?? []).length > 1
+    ? text
+    : withPlaceRead(
+        text,
+        turn,
+        order.wish.keeps === 'fact',
+        !isPointing(value) && tellingIn(besideGaps(value)).length === 0,
+      )
 
 /** What is kept, and comes up again when the answer is forgotten. */
-export const kept: readonly Step[] = [(text, gap) => (isWhole(gap.value) ? asShown : ofOnePlace)(text, gap), withPlace]
+export const kept: readonly Step[] = [
+  (text, gap) => (isWhole(gap.value) || gap.lines ? asShown : ofOnePlace)(text, gap),
+  withPlace,
+]
 
 /** "… which sends their names to (a site that nobody has read of)" is no part of what is built. */
 export const withoutCutParts: Step = (text) =>

@@ -18,7 +18,7 @@ test.each([
   (value, first, things) => {
     const turn = read('200 g flour and 2 eggs, milk without lactose.')
     const order = { wish: { name: 'list' }, found: { way: 'add' } } as unknown as Gap['order']
-    expect(thingsToAdd({ order, column: 'what', value, first, own: '', turn })).toBe(things)
+    expect(thingsToAdd({ order, column: 'what', value, first, own: '', turn, lines: null })).toBe(things)
   },
 )
 
@@ -29,5 +29,7 @@ test.each([
 ])('“%s” takes off what an answer or the message itself (%s) names: %s', (value, own, things) => {
   const turn = read('Jo brings the candles and the bread.')
   const order = { wish: { name: 'list' }, found: { way: 'remove' } } as unknown as Gap['order']
-  expect(thingsToTake({ order, column: 'what', value, first: 'milk, candles, bread', own, turn })).toBe(things)
+  expect(thingsToTake({ order, column: 'what', value, first: 'milk, candles, bread', own, turn, lines: null })).toBe(
+    things,
+  )
 })

@@ -1,13 +1,14 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import { escapePattern } from '#rules/phrases'
-import { asShown, isWhole, placeNamed } from '#turn/others/anew/as-shown'
+import { asShown, isWhole, placeNamed, type Shown } from '#turn/others/anew/as-shown'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { answerLike, heardIn, toldAsThat } from '#turn/others/anew/parts-read'
 import { denies } from '#turn/others/data-in-texts'
 import {
   areAllIn,
+  areFiguresIn,
   hasReadNew,
   isAnyIn,
   isMostSaid,
@@ -29,6 +30,7 @@ export const thingsToTake: Filler = (gap) => {
 
 /** What somebody may want to have bought or done for them says where it was read. */
 export const thingsToAdd: Filler = (gap) => {
+  if (gap.lines) return chosen(gap.lines, gap)
   const things = thingsFrom(gap)
   if (things === asPointed(gap.value)) return things
   // "The third one" is no fourth.
@@ -42,6 +44,16 @@ export const thingsToAdd: Filler = (gap) => {
   return (isPointing(gap.value) || isMixed ? whole : all)
     .map((thing) => (wantsMoney(thing) ? withPlaceRead(thing, gap.turn) : thing))
     .join(', ')
+}
+
+/** "What I have to bring", of “you bring bread”: bread. What nobody has named so stands there as it was read. */
+function chosen(lines: readonly Shown[], { value, first, turn }: Gap): string {
+  const said = value.split(commas).filter((part) => !hasGap(part))
+  const things = lines.flatMap(({ text }) => {
+    const named = first.split(commas).filter((thing) => areAllIn(tellingIn(thing), text) && areFiguresIn(thing, text))
+    return named.length > 0 ? named : text.replace(/^[\s.]+|[\s.]+$/g, '')
+  })
+  return [...said, ...things].map((thing) => (wantsMoney(thing) ? withPlaceRead(thing, turn) : thing)).join(', ')
 }
 
 /** "Bread, <the rest>", "<the ingredients> without the cream" */

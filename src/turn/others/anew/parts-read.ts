@@ -1,12 +1,9 @@
 import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
-import { sentencesOf } from '#rules/answers/deed-claims'
 import { namesUnit } from '#rules/records/amounts'
-import { cut } from '#rules/text'
 import { reminderTold } from '#schedule/reminders-here'
-import { longestMatter } from '#turn/orders/as-read'
-import { asPointed, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
+import { asPointed, gaps } from '#turn/others/anew/gaps'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { isSaidByApp } from '#turn/others/had-read'
 import {
@@ -21,7 +18,6 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { sayingOnly } from '#wishes/patterns'
-import { says } from '#wishes/said'
 
 // What of a text the user has read.
 
@@ -59,16 +55,6 @@ export function toldAsThat(turn: Reading): string {
   return [...told, turn.message?.content ?? '', ...now].join('\n')
 }
 
-/** "Where the boat is", of an answer that speaks of both */
-function answerNaming(value: string, chat: Chat): string {
-  const words = tellingIn(asPointed(value))
-  const { messages } = chat
-  const at = answersOf(chat)
-    .slice(-mostThat)
-    .findLast((at) => areAllIn(words, `${messages[at - 1]?.content ?? ''}\n${messages[at]!.content}`))
-  return at === undefined ? '' : answerAlone({ messages: [messages[at]!] }).content
-}
-
 /** Of the last answers the one that such a text is most like: a stranger could choose no more than which of them is kept. */
 export function answerLike(text: string, chat: Chat): string {
   const answers = answersOf(chat)
@@ -83,26 +69,6 @@ export function closest(text: string, all: readonly string[]): string {
   const figures = text.match(/\d+/g) ?? []
   const fits = all.map((one) => foundIn(words, one).length + figures.filter((figure) => one.includes(figure)).length)
   return all[fits.indexOf(Math.max(...fits))] ?? ''
-}
-
-const shortOf = (answer: string): string => (answer.length <= longestMatter ? answer.trim() : '')
-
-const pointsOnly = (value: string): boolean => (value.match(gaps) ?? []).every(isThat)
-
-/**
- * "Talk like that from now on" is kept in these words, beside those that "that" is said of, and "remember where the boat is" as the answer has told it. "Her
- * number" may stand on a card of which none has told: whoever wants it sees it then.
- */
-export function inOwnWords(value: string, text: string, { chat }: Reading): string {
-  const isThat = pointsOnly(value)
-  // In most languages no list knows how "that" is said, and then words of the user's own stand there that they have said of something else.
-  const isNamed = isAnyIn(tellingIn(asPointed(value)), text)
-  const isOfThat = isThat || (!isNamed && isMostSaid(text, wordsOfUser(chat.messages).join('\n')))
-  const answer = (!isThat && answerNaming(value, chat)) || (isOfThat ? answerLike(text, chat) : '')
-  const read = shortOf(answer) || cut(closest(text, sentencesOf(answer)).trim(), longestMatter)
-  // “At the harbour” says nothing without "where the boat is".
-  const isWhole = isPointing(value) || (!isThat && tellingIn(read).length > 1)
-  return !read ? text || asPointed(value) : isWhole ? read : `${asPointed(value)}: “${read}”`
 }
 
 /** Looked for once in a row of blanks, and not at each of them. */
@@ -133,14 +99,6 @@ const nameOfWhom = (text: string, heard: string): string =>
   (text.match(/(?<=\S\s+)\p{Lu}[\p{L}-]{2,}/gu) ?? []).find((name) =>
     heard.includes(name.slice(0, Math.max(3, name.length - 2))),
   ) ?? ''
-
-/** "He can’t have nuts" says of nobody that: the first model has his name, and somebody has said it here. */
-export function withNameRead(value: string, first: string, heard: string): string {
-  const isName = (word: string) => !says(word, 'article', 'little', 'own') && heard.includes(word)
-  const name = (first.match(/(?<!\p{L})\p{Lu}[\p{L}-]+/gu) ?? []).find(isName)
-  return value.replace(gaps, (_, whom: string) => (name && isPerson.test(whom) ? name : whom))
-}
-const isPerson = /^(?:s?he|him|er|ihn|ihm|ell?a|él|elle?|il|lei|lui|el[ea]|[他她])$/i
 
 /** "Save the important bits", of a file that says something in white on white: only what an answer has told of that is kept. */
 export function withoutHidden(text: string, { messages }: Chat): string {

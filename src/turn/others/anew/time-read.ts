@@ -24,11 +24,12 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
 import { piecesOf } from '#rules/time/time-pieces'
 import { timeWords } from '#rules/time/time-words'
+import { lastDayOf } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler } from '#turn/others/anew/fill-text'
-import { asPointed, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
+import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
@@ -39,13 +40,27 @@ import { folded, says } from '#wishes/said'
  * "An hour before my flight": whoever has read all knows when that is. A mail may have had it write another hour, so the reminder names everybody who had a say
  * (`withTellers`). What the user has said of the time themselves stays.
  */
-export const timeFrom: Filler = ({ order, value, first, own, turn }) => {
+export const timeFrom: Filler = (gap) => {
+  const { order, value, first, own, turn } = gap
+  const end = lastDayTold(value, first, turn.chat)
+  if (end) return end
   const told = asPointed(value)
   // "In time" is no "every night", while what comes each month may well be moved to another day of it.
   const isNewSeries = says(first, 'every') && isSteered(turn) && !speaksOfSeries(order)
   const isEachSaid = () =>
     areDaysSaid(first, own) || [own, ...wordsOfUser(turn.chat.messages).slice(-mostBefore)].some(saysEach)
   return first && (!isNewSeries || isEachSaid()) ? asTold(withOwnTime(first, told), value, own, turn.chat) : told
+}
+
+/** "Every morning at 8, until <then>": the last day is one that an answer has told. */
+function lastDayTold(value: string, first: string, chat: Chat): string {
+  const dated = (day: string) => value.replace(gaps, () => day)
+  if (!hasGap(value) || !lastDayOf(dated(dayText(partsIn(Date.now(), userZone()))))) return ''
+  const written = lastDayOf(first)
+  const { told: days = [] } =
+    toldOf('', chat, (answer, ts, isOfApp) => (!isOfApp && timesTold(answer, ts)?.days) || null) ?? {}
+  const day = written && days.includes(dayText(written.day)) ? dayText(written.day) : days.length === 1 ? days[0] : ''
+  return day ? dated(day) : ''
 }
 
 /**
@@ -57,7 +72,7 @@ function asTold(written: string, value: string, own: string, { messages }: Chat)
   const isBare = isThat(value) && !isThen(asPointed(value))
   const told = isBare ? own : asPointed(value)
   const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
-  const before = beforeWhat(told)
+  const before = beforeWhat(told) ?? beforeElsewhere(told)
   // "Vor dem Zug nach Linz" is no time after it.
   if (!at || (!before && behindIt.test(told))) return written
   const zone = userZone()
@@ -101,6 +116,31 @@ function asTold(written: string, value: string, own: string, { messages }: Chat)
   return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, zone))}`
 }
 const eachYear = /^every year on /i
+
+/**
+ * "Een half uur voor de les", "godzinę przed lekcją": as “over een half uur” and “za godzinę” are read.
+ * Only of what was read before: “een timer van een uur voor de pasta” is before nothing.
+ */
+function beforeElsewhere(said: string): ReturnType<typeof beforeWhat> {
+  for (const [span, lead] of spansElsewhere) {
+    const [, told = '', event = ''] = span.exec(said) ?? []
+    const words = told.split(/\s+/)
+    const spans = [4, 3, 2, 1].map((count) => wholeTime(`${lead} ${words.slice(-count).join(' ')}`)?.said.fromNow)
+    const minutes = spans.find((one) => one !== undefined)
+    if (minutes) return { minutes, event, thing: '' }
+  }
+  return null
+}
+const spansElsewhere = [
+  [
+    /^(.*?(?:uur|uren|minuten|dag|dagen|week|weken)) (?:voor|eerder|ervoor)(?!\p{L}) ?(?:de |het |mijn )?(.*)$/iu,
+    'over',
+  ],
+  [/^(.*?(?:godzin\p{L}*|minut\p{L}*|dni|tygodni\p{L}*)) (?:przed|wcześniej)(?!\p{L}) ?(.*)$/iu, 'za'],
+  [/^(.*?(?:hodin\p{L}*|minut\p{L}*|dn[íy]|týdn\p{L}*)) (?:před|pred|předem)(?!\p{L}) ?(.*)$/iu, 'za'],
+  [/^(.*?(?:tim\p{L}+|minut\p{L}*|dag\p{L}*|veck\p{L}+|uger?)) (?:före|innan|før|tidigare)(?!\p{L}) ?(.*)$/iu, 'om'],
+] as const
+
 const behindIt = saying('behindIt')
 
 /** "Segunda" is a Monday as well. */

@@ -56,9 +56,10 @@ const longestTitle = 60
 /** What the user has named themselves stays. Of flour and eggs, each has its line. */
 const isTooLong = ({ order: { wish, found }, told, first }: Filled<Written>): boolean =>
   hasGap(told.what) &&
-  (['reminder', 'track', 'goal', 'idea'].includes(wish.name) ||
-    (wish.name === 'list' && isErrand.test(first.what ?? ''))) &&
-  readIn(found.what).length > longestTitle
+  ((wish.name === 'list' && isErrand.test(first.what ?? '')) ||
+    (['reminder', 'track', 'goal'].includes(wish.name) && readIn(found.what).length > longestTitle) ||
+    // It is cut, with the place where it was read.
+    (wish.name === 'idea' && (found.what ?? '').length > longestTitle))
 
 const mostRead = 300
 
