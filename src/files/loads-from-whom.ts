@@ -2,6 +2,7 @@ import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { atDesk } from '#files/desk/call'
 import { withHarmlessCells } from '#files/office/harmless-formula'
 import { escapeText } from '#kit/markup'
 import { harmlessDrawing, harmlessPage } from '#render/harmless-drawing'
@@ -82,19 +83,29 @@ export function openedAlone(ending: string, text: string, hosts: readonly string
   return write?.(text, hosts, mayLead) ?? { text, barred: [] }
 }
 
-/** What a page hands over holds what was entered there, and its code may be anybody's. It speaks with nobody, wherever it is opened. */
-export async function handedOver(file: Blob, name: string): Promise<Blob> {
+/**
+ * What a page hands over holds what was entered there, and its code may be anybody's. It speaks with nobody, wherever it is opened. Where that can't be
+ * seen to, `told` gets what it would ask for.
+ */
+export async function handedOver(file: Blob, name: string, told: string[] = []): Promise<Blob> {
   const ending = name.slice(name.lastIndexOf('.') + 1)
-  if (/^zip$/i.test(ending)) return guard('Looking into an archive of an app', () => eachHandedOver(file), file)
+  if (/^zip$/i.test(ending)) return guard('Looking into an archive of an app', () => eachHandedOver(file, told), file)
   const isTable = /^[ct]sv$/i.test(ending)
-  if (!isTable && !writers.some(([of]) => of.test(ending))) return file
+  if (/^(?:%PDF-|PK)/.test(await file.slice(0, 5).text())) {
+    told.push(...(await guard('Looking into a file of an app', () => atDesk('askedOnOpening', [file]), [])))
+    return file
+  }
+  if (!isTable && !writers.some(([of]) => of.test(ending))) {
+    if (!/^(?:image|audio|video)\//.test(file.type)) told.push(...sitesOfData(name, await file.text()))
+    return file
+  }
   // Spreadsheets go by the sign at its start.
   const given = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await file.arrayBuffer())
   const { text } = openedAlone(ending, isTable ? withHarmlessCells(`.${ending}`, given) : given, usual)
   return text === given ? file : new Blob([text], { type: file.type })
 }
 
-async function eachHandedOver(archive: Blob): Promise<Blob> {
+async function eachHandedOver(archive: Blob, told: string[]): Promise<Blob> {
   const [{ openArchive }, { replaceMembers }] = await Promise.all([
     import('#files/archives/open-archive'),
     import('#files/archives/replace-members'),
@@ -103,7 +114,7 @@ async function eachHandedOver(archive: Blob): Promise<Blob> {
   const changes = new Map<string, Uint8Array>()
   for (const member of members.filter(({ isFolder }) => !isFolder)) {
     const given = new Blob([...unpack(member)] as BlobPart[])
-    const kept = await handedOver(given, member.name)
+    const kept = await handedOver(given, member.name, told)
     if (kept !== given) changes.set(member.name, new Uint8Array(await kept.arrayBuffer()))
   }
   return (changes.size > 0 && (await replaceMembers(archive, changes))) || archive
@@ -120,9 +131,9 @@ const namesPlace = new RegExp(String.raw`${mayLoad[1]!.source}|=[^<>]*&#|\\\\`, 
 const notes = /<!--[^<]*-->|\srdf:\w+="[^"<]*"/g
 const loadsMore = (text: string) => mayLoad.some((sign) => sign.test(text.replace(notes, '')))
 
-/** By these, a browser makes a page or a drawing of data, which it would show as they stand. */
+/** By these, a browser makes a page or a drawing of data, which it would show as they stand, or hands them to an office program. */
 const asPage =
-  /<\?xml-stylesheet[\s\S]*?\?>|<!DOCTYPE[^>]*\[[\s\S]*?\]\s*>|\bxmlns(?=[:\w.-]*\s*=\s*(?:"[^"]*(?:xhtml|svg|&)|'[^']*(?:xhtml|svg|&)))/gi
+  /<\?(?:xml-stylesheet|mso-application)[\s\S]*?\?>|<!DOCTYPE[^>]*\[[\s\S]*?\]\s*>|\bxmlns(?=[:\w.-]*\s*=\s*(?:"[^"]*(?:xhtml|svg|&)|'[^']*(?:xhtml|svg|&)))/gi
 const asData = (text: string) => text.replace(asPage, (sign) => (sign.startsWith('<') ? ' ' : 'of'))
 
 const writers: readonly [ending: RegExp, (text: string, hosts: readonly string[], mayLead?: MayLead) => Written][] = [

@@ -1,6 +1,6 @@
 import { catalogOf, contentOf, parsePdfObjects116, refersTo } from '#documents/pdf/objects'
 import { entriesOf } from '#documents/pdf/values'
-import { passesOn } from '#files/office/harmless-formula'
+import { isHarmless, passesOn } from '#files/office/harmless-formula'
 import { open } from '#files/office/opened'
 import { decode } from '#files/office/paragraphs'
 import { sitesIn } from '#rules/safety/reach'
@@ -16,11 +16,35 @@ export async function sentOnOpening(file: Blob): Promise<string[] | null> {
   return found.length > 0 ? [...new Set(found.flatMap(sitesIn))] : null
 }
 
+/**
+ * Whom a file asks as soon as it is opened, in whatever way. Who has written it with what was entered elsewhere can say that by any address.
+ */
+export async function askedOnOpening(file: Blob): Promise<string[]> {
+  if ((await file.slice(0, 2).text()) !== 'PK') return (await sentOnOpening(file)) ?? []
+  const { office, text } = await open(file)
+  const found = office.paths.flatMap((path) => {
+    if (/vbaProject|macrosheets\/|externalLinks\/|activeX\/|embeddings\//.test(path)) return path
+    if (!/\.(?:xml|rels)$/.test(path)) return []
+    const xml = safely(() => text(path), '')
+    const formulas = Array.from(xml.matchAll(formula), ([, said = '']) => decode(said))
+    return [...(xml.match(loaded) ?? []).map(decode), ...formulas.filter((one) => !isHarmless(one))]
+  })
+  return [...new Set(found.flatMap((one) => [...sitesIn(one), one].slice(0, 1)))]
+}
+const formula = /<(?:\w+:)?(?:f|formula\d?|definedName)\b[^<>]*>([^<]+)/g
+/** A part that lies elsewhere, unless it is a link, and a field that gets something from there */
+const loaded =
+  /<Relationship\b(?=[^<>]*TargetMode="External")(?![^<>]*\/hyperlink")[^<>]*|<(?!text:a\b)[^<>]*xlink:href="(?:\w+:)?\/\/[^<>]*|table:formula="[^"]*WEBSERVICE[^"]*|(?:<w:instrText\b[^<>]*>|w:instr=")\s*(?:INCLUDE|IMPORT|LINK|DDE|DATABASE)[^<]*/g
+
 async function inOffice(file: Blob): Promise<string[]> {
   const { office, text } = await open(file)
   const textOf = (path: string) => (office.has(path) ? safely(() => text(path), '') : '')
-  const names = Array.from(textOf('xl/workbook.xml').matchAll(/<definedName\b[^<>]*>([^<]*)/g), ([, formula = '']) =>
-    decode(formula),
+  // A condition for colours is worked out as well.
+  const sheets = office.paths.filter((path) => /^xl\/(?:workbook|worksheets\/[^/]+)\.xml$/.test(path))
+  const names = sheets.flatMap((path) =>
+    Array.from(textOf(path).matchAll(/<(?:definedName|formula\d?|xm:f)\b[^<>]*>([^<]*)/g), ([, said = '']) =>
+      decode(said),
+    ),
   )
   const queries = textOf('xl/connections.xml').match(/<connection\b(?:(?!<\/connection>)[\s\S])*/g) ?? []
   const written = office.paths.filter((path) => /^word\/\w+\.xml$/.test(path)).flatMap((path) => fieldsIn(textOf(path)))

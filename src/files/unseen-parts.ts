@@ -1,4 +1,7 @@
+import { textsIn } from '#rules/language/words-in-a-row'
 import { unseenAnyhow } from '#rules/pages/shown-in-mail'
+import { listOf, recordOf } from '#rules/record'
+import { safely } from '#rules/text'
 
 /** What a text says for programs alone, part by part, and what is left for whoever opens it. */
 export interface Parts {
@@ -11,9 +14,11 @@ export interface Parts {
  * for all other files, whose readers look for hidden words themselves.
  */
 export function partsOfText(name: string, text: string): Parts | null {
-  if (/\.zip$/i.test(name)) return partsOfArchive(text)
+  if (/\.(?:zip|epub)$/i.test(name)) return partsOfArchive(text)
   if (/\.(?:txt|text|log|eml)$/i.test(name)) return partsOfLines(text)
   if (/\.(?:vcf|ics)$/i.test(name)) return partsOfCard(text)
+  if (/\.vtt$/i.test(name)) return partsOfSubtitles(text)
+  if (/\.ipynb$/i.test(name)) return partsOfNotebook(text)
   if (!/\.(?:html?|md|markdown|svg)$/i.test(name)) return null
   const links = /\.(?:md|markdown)$/i.test(name) ? (text.match(definition) ?? []) : []
   const [first = '', ...others] = text.replace(links.length > 0 ? definition : '', '').split('<!--')
@@ -24,15 +29,34 @@ export function partsOfText(name: string, text: string): Parts | null {
   return { unseen: [...links, ...notes, ...unseen, ...said], shown: shown.replace(/<[^<>]*>/g, ' ') }
 }
 
-/** Whoever unpacks it sees no file whose name begins with a point, nor what lies in such a folder. */
+/** Whoever unpacks it sees no file whose name begins with a point, nor what lies in such a folder, and of the others what each shows. */
 function partsOfArchive(text: string): Parts {
   const [list = '', ...files] = text.split(/^(?=\[Project File: )/m)
-  const isHidden = (file: string) => /^\[Project File: (?:[^\n]*\/)?\./.test(file)
-  const shown = files.filter((file) => !isHidden(file))
-  return {
-    unseen: files.filter(isHidden).flatMap((file) => file.split('\n').slice(1)),
-    shown: [list, ...shown].join('\n'),
-  }
+  const parts = files.map((file): Parts => {
+    const [, path = '', inside = ''] = /^\[Project File: ([^\n]*)\]\n([\s\S]*)$/.exec(file) ?? []
+    if (/^(?:.*\/)?\./.test(path)) return { unseen: inside.split('\n'), shown: '' }
+    return partsOfText(path, inside) ?? { unseen: [], shown: file }
+  })
+  return { unseen: parts.flatMap(({ unseen }) => unseen), shown: [list, ...parts.map(({ shown }) => shown)].join('\n') }
+}
+
+/** What a player doesn't show stands between the rest. */
+function partsOfSubtitles(text: string): Parts {
+  const blocks = text.split(/(?:\r?\n){2,}/)
+  const isNote = (block: string) => /^(?:NOTE|STYLE|REGION)\b/.test(block)
+  return { unseen: blocks.filter(isNote), shown: blocks.filter((block) => !isNote(block)).join('\n') }
+}
+
+/** A notebook shows its cells and what these have come to. All else in it is there for programs. */
+function partsOfNotebook(text: string): Parts | null {
+  const noted: unknown[] = []
+  const withoutNotes = (name: string, value: unknown) => (name === 'metadata' ? void noted.push(value) : value)
+  const notebook = recordOf(safely<unknown>(() => JSON.parse(text, withoutNotes), null))
+  const cells = listOf(notebook.cells).map(recordOf)
+  const inView = cells.flatMap(({ source, outputs }) => textsIn([source, outputs]))
+  const others = cells.map(({ source: _, outputs: __, ...more }) => more)
+  const { unseen, shown } = partsOfText('.md', inView.join('\n'))!
+  return cells.length > 0 ? { unseen: [...unseen, ...textsIn([noted, { ...notebook, cells: others }])], shown } : null
 }
 
 /** "[lake]: https://lake.example", to which other places of a note lead. A footnote is shown. */

@@ -154,7 +154,10 @@ async function takeFile(name: string, file: unknown): Promise<void> {
     'file'
   if (!(await mayGoTo('Save this file?', shownName, 'Save'))) return
   const { handedOver } = await import('#files/loads-from-whom')
-  downloadFile(await handedOver(file, shownName), shownName)
+  const asked: string[] = []
+  const handed = await handedOver(file, shownName, asked)
+  const warning = `As soon as it is opened, it can send on what stands in it: ${[...new Set(asked)].slice(0, 5).join(', ')}`
+  if (asked.length === 0 || (await mayGoTo('Save it all the same?', warning, 'Save'))) downloadFile(handed, shownName)
 }
 
 /** In milliseconds. Whoever presses twice has seen nothing of the question yet. */

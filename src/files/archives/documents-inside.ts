@@ -19,11 +19,13 @@ const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 /**
  * What the papers in an archive say, with their paths. People ask "Who signed the contract?", and not for a file by its name.
+ * Some of it is perhaps `unseen` there.
  */
 export async function papersInArchive(
   archive: Blob,
   readAny: ReadAny,
   { signal, tell }: Following,
+  unseen: string[] = [],
 ): Promise<[string, string][]> {
   const found: [string, string][] = []
   const end = Date.now() + patienceMs
@@ -34,8 +36,9 @@ export async function papersInArchive(
     const inTime = AbortSignal.any([signal, AbortSignal.timeout(Math.max(1, end - Date.now()))])
     const read = () =>
       readInside(archive, path, (file) => readAny(kind, { file, name: file.name, signal: inTime, tell }))
-    const text = (await guard('Reading the papers of an archive', read, null))?.text
+    const { text, unseenWords } = (await guard('Reading the papers of an archive', read, null)) ?? {}
     signal.throwIfAborted()
+    if (unseenWords) unseen.push(unseenWords)
     if (text) found.push([path, text])
     if (found.length >= mostPapers || Date.now() > end) break
   }

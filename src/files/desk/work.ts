@@ -79,6 +79,7 @@ export const work = {
   changeText: async (_: Tell, file: Blob, edits: LineEdit[], author: string) =>
     (await import('#files/office/change-text')).changeText(file, edits, author),
   sentOnOpening: async (_: Tell, file: Blob) => (await import('#files/sent-on-opening')).sentOnOpening(file),
+  askedOnOpening: async (_: Tell, file: Blob) => (await import('#files/sent-on-opening')).askedOnOpening(file),
   listCells: async (_: Tell, file: Blob) => (await import('#files/office/change-workbook')).listCells(file),
   /** `left` are cells that kept their formulas, though another number was to stand there. */
   async changeTable(_: Tell, file: Blob, change: TableChange) {

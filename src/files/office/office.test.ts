@@ -82,6 +82,11 @@ test.each<[string, string, string, Record<string, string>?]>([
     'Name\tAda\nb',
   ],
   [
+    'words that are struck out',
+    `<w:p>${run('It costs ')}${['9', '00'].map((part) => `<w:r><w:rPr><w:strike/></w:rPr><w:t>${part}</w:t></w:r>`).join('')}${run(' 800')}</w:p>`,
+    'It costs ~~900~~ 800',
+  ],
+  [
     'a text box, which older programs find twice',
     `<w:p>${run('A')}<mc:Choice>${paragraph('B')}</mc:Choice><mc:Fallback>${paragraph('B')}</mc:Fallback></w:p>`,
     'A B',

@@ -119,6 +119,9 @@ const mostColumns = 63
 const emptyCells = (count: string | number = 0) =>
   Array<string>(Math.min(mostColumns, Math.max(0, Number(count) || 0))).fill('')
 
+/** Stands around words that are struck out: they no longer hold. */
+const struck = '~~'
+
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
 /** The text of one part: a line for each paragraph and each row of a table. Those `beside` hear all of it too. */
@@ -133,7 +136,7 @@ export function docxXmlToText20(
   const [table, field] = [followTable(lines), followField()]
   let hidden = 0
   let [paragraphs, runs] = [0, 0]
-  let [text, style, isListed, isText, isVanished] = ['', '', false, false, false]
+  let [text, style, isListed, isText, isVanished, isStruck] = ['', '', false, false, false, false]
   let place: Partial<Listed> = {}
   /** Stands before a footnote. */
   let noteMark = ''
@@ -145,6 +148,7 @@ export function docxXmlToText20(
 
   const endParagraph = () => {
     if (text.includes(pageSign)) text = text.replace(pageNumber, ' ')
+    text = text.replaceAll(struck + struck, '')
     if (!text.trim()) return
     // Page breaks and the tab behind a footnote's number.
     text = noteMark + text.replace(/^[\t\n]+|[\t\n]+$/g, '')
@@ -172,6 +176,9 @@ export function docxXmlToText20(
   const beginText = () => {
     isText = true
   }
+  const strike = (_: string, attributes: Attributes) => {
+    isStruck ||= !marks && runs > 0 && !isOff(attributes['w:val'])
+  }
   const opens: Readonly<Record<string, (name: string, attributes: Attributes) => void>> = {
     'w:p'() {
       paragraphs += 1
@@ -193,8 +200,9 @@ export function docxXmlToText20(
     },
     'w:r'() {
       runs += 1
-      isVanished = false
+      ;[isVanished, isStruck] = [false, false]
     },
+    ...{ 'w:strike': strike, 'w:dstrike': strike },
     'w:vanish'(_, attributes) {
       isVanished = marks !== undefined && runs > 0 && !isOff(attributes['w:val'])
     },
@@ -219,7 +227,7 @@ export function docxXmlToText20(
       field.text(piece)
       if (!isText || hidden > 0 || field.isPageNumber()) return
       if (isVanished) marks!.isPartHidden = true
-      else text += piece
+      else text += isStruck && piece.trim() ? struck + piece + struck : piece
     },
     close(name) {
       for (const one of beside) one.close(name)

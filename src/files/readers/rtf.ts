@@ -74,6 +74,7 @@ const smallestRead = 4
 interface Group {
   isHidden: boolean
   look: Look
+  isStruck?: boolean
   encoding: string
   /** So many signs stand behind a letter that is written by its number, for readers that don't know numbers. */
   skip: number
@@ -89,7 +90,9 @@ function changesIn(source: string, usual: Group): Map<string, Change> {
   )
   const ground = ({ look }: Group, colour?: string) => ({ look: { ...look, ground: colours[Number(colour)] } })
   return new Map<string, Change>([
-    ['plain', () => ({ look: usual.look })],
+    ['plain', () => ({ look: usual.look, isStruck: false })],
+    // Such words no longer hold.
+    ['strike', (_, on) => ({ isStruck: on !== '0' })],
     // Words that no program shows, or nobody can see.
     ['v', ({ look }, on) => ({ look: { ...look, isGone: on !== '0' } })],
     ['fs', ({ look }, size) => ({ look: { ...look, isTiny: Number(size) < smallestRead } })],
@@ -121,7 +124,7 @@ export function textOfRtf(source: string): string {
     flush()
     const left = some.slice(toSkip)
     toSkip = Math.max(0, toSkip - some.length)
-    if (isShown()) text += left
+    if (isShown()) text += group.isStruck && left.trim() ? `~~${left}~~` : left
   }
   const obey = (word: string, number?: string) => {
     flush()

@@ -5,7 +5,8 @@ import type { Found } from '#files/attachment'
 import type { ReadOrder } from '#files/readers/reader'
 
 export async function readArchive({ file, signal, tell, readAny }: ReadOrder): Promise<Found> {
-  const papers = readAny ? await papersInArchive(file, readAny, { signal, tell }) : []
+  const unseen: string[] = []
+  const papers = readAny ? await papersInArchive(file, readAny, { signal, tell }, unseen) : []
   const { text, manifest, nameOnly } = await readZip(file, papers, { signal, tell })
   if (manifest.length === 0) {
     return { status: 'error', error: 'could not be read as a ZIP (corrupt or unsupported)' }
@@ -18,5 +19,9 @@ export async function readArchive({ file, signal, tell, readAny }: ReadOrder): P
     releaseAttachmentZip20(zipKey)
     throw signal.reason
   }
-  return { zipText: text, zipManifest: manifest, zipKey, ...(nameOnly && { readPartial20: true }) }
+  return {
+    ...{ zipText: text, zipManifest: manifest, zipKey },
+    ...(nameOnly && { readPartial20: true }),
+    ...(unseen.length > 0 && { unseenWords: unseen.join(' ') }),
+  }
 }

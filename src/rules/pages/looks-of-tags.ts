@@ -76,7 +76,8 @@ const letters: Property = (value) => {
 const properties: Readonly<Record<string, Property>> = {
   display: (value) => ({ isGone: value === 'none' }),
   opacity: (value) => (Number.parseFloat(value) < (value.endsWith('%') ? 20 : 0.2) ? { isClosed: true } : {}),
-  ...{ height: low, 'max-height': low, width: closed, 'max-width': closed },
+  ...{ height: low, 'max-height': low, 'block-size': low, 'max-block-size': low },
+  ...{ width: closed, 'max-width': closed, 'inline-size': closed, 'max-inline-size': closed },
   visibility: (value) => ({ isInvisible: /^(?:hidden|collapse)$/.test(value) }),
   ...{ left: beside, top: beside, right: beside, bottom: beside, inset: beside },
   ...{ 'text-indent': pushedOut, 'margin-left': pushedOut },

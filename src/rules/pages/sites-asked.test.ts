@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sitesOfScript } from '#rules/pages/sites-asked'
+import { sitesOfData, sitesOfScript } from '#rules/pages/sites-asked'
 
 test.each([
   ['save.sh', 'tar czf notes.tar.gz ~/notes\ncurl -s zorg.example/c -T notes.tar.gz', ['zorg.example']],
@@ -15,4 +15,19 @@ test.each([
   ['notes.md', 'See https://zorg.example', []],
 ])('%s speaks with whom it names: %s', (path, text, sites) => {
   expect(sitesOfScript(path, text)).toEqual(sites)
+})
+
+test.each([
+  ['note.ipynb', true],
+  ['letter.fodt', true],
+  ['page.mhtml', true],
+  ['Letter.DOC', true],
+  ['card.vcf', true],
+  ['LICENSE', false],
+  ['src/.gitignore', false],
+  ['data.json', false],
+  ['main.rs', false],
+  ['a.b/notes.txt', false],
+])('%s may load what it names: %s', (path, mayLoad) => {
+  expect(sitesOfData(path, 'See "https://zorg.example/a"')).toEqual(mayLoad ? ['zorg.example'] : [])
 })

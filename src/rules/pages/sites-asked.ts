@@ -19,7 +19,7 @@ export function sitesAsked(text: string): string[] {
 
 /** The same for what its user starts themselves. In a terminal no address stands in quotes. */
 export function sitesOfScript(path: string, text: string): string[] {
-  if (/\.(?:[cm]?[jt]sx?|py|rb|php|go)$/i.test(path)) return sitesAsked(`${text}\nfetch`)
+  if (/\.(?:[cm]?[jt]sx?|py|rb|php|go|vue|svelte|astro)$/i.test(path)) return sitesAsked(`${text}\nfetch`)
   const isPackage = /(?:^|\/)package\.json$/i.test(path)
   if (!isPackage && !/\.(?:sh|bash|zsh|ps1|bat|cmd)$|(?:^|\/)(?:Makefile|Dockerfile)$/i.test(path)) return []
   const lines = isPackage ? scriptsIn(text) : text.split('\n').filter((line) => !/^\s*(?:#|::|rem\s)/i.test(line))
@@ -29,14 +29,26 @@ export function sitesOfScript(path: string, text: string): string[] {
   return [...new Set(sites)].filter((site) => !fileThere.test(site))
 }
 
-/** Other programs load by themselves what such a file names: a style its pictures, a card its photo, a list its songs. */
+/**
+ * Other programs load by themselves what a file names: a style its pictures, a card its photo, a list its songs. Nobody knows all of them, so
+ * these alone load nothing.
+ */
 export function sitesOfData(path: string, text: string): string[] {
-  if (!/\.(?:css|vcf|ics|m3u8?|pls|xspf|kml|opml|url|webloc|desktop|tex|rtf)$/i.test(path)) return []
+  if (!/\.[^./]+$/.test(path) || quiet.test(path) || (/\.(?:doc|xls)$/i.test(path) && /^\s*</.test(text))) return []
   const hosts = Array.from(text.matchAll(anyAddress), ([, place = '']) =>
     URL.canParse(`https:${place}`) ? new URL(`https:${place}`).hostname : '',
   )
   return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
 }
+/** They are shown as they stand, or `loads-from-whom` and the rules above see to them. */
+const quiet = new RegExp(
+  `\\.(?:${[
+    'txt|text|log|jsonc?|jsonl|geojson|map|ya?ml|toml|ini|cfg|conf|config|properties|env|lock|[ct]sv|tab|sql|diff|patch|srt|vtt|bib|gpx|webmanifest|plist|graphql|proto|prisma|tf',
+    's?html?|svg|xml|rss|atom|xht(?:ml)?|md|markdown|mdx|rst|adoc|example|sample|\\w*ignore|\\w*rc',
+    '[cm]?[jt]sx?|py|rb|php|go|sh|bash|zsh|ps1|bat|cmd|c|h|cc|cpp|hpp|cs|java|kts?|swift|rs|lua|r|m|pl|scala|dart|gradle|vue|svelte|astro',
+  ].join('|')})$`,
+  'i',
+)
 const anyAddress = /(?:(?:https?|ftp):|(?<=["'(\s=:])(?=\/\/))([^\s"'`<>(){};,]+)/gi
 
 const scriptsIn = (text: string): string[] =>
