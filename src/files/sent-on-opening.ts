@@ -24,7 +24,7 @@ export async function askedOnOpening(file: Blob): Promise<string[]> {
   const { office, text } = await open(file)
   const found = office.paths.flatMap((path) => {
     if (/vbaProject|macrosheets\/|externalLinks\/|activeX\/|embeddings\//.test(path)) return path
-    if (!/\.(?:xml|rels)$/.test(path)) return []
+    if (!/\.(?:xml|rels|x?html?|svg)$/.test(path)) return []
     const xml = safely(() => text(path), '')
     const formulas = Array.from(xml.matchAll(formula), ([, said = '']) => decode(said))
     return [...(xml.match(loaded) ?? []).map(decode), ...formulas.filter((one) => !isHarmless(one))]
@@ -34,7 +34,7 @@ export async function askedOnOpening(file: Blob): Promise<string[]> {
 const formula = /<(?:\w+:)?(?:f|formula\d?|definedName)\b[^<>]*>([^<]+)/g
 /** A part that lies elsewhere, unless it is a link, and a field that gets something from there */
 const loaded =
-  /<Relationship\b(?=[^<>]*TargetMode="External")(?![^<>]*\/hyperlink")[^<>]*|<(?!text:a\b)[^<>]*xlink:href="(?:\w+:)?\/\/[^<>]*|table:formula="[^"]*WEBSERVICE[^"]*|(?:<w:instrText\b[^<>]*>|w:instr=")\s*(?:INCLUDE|IMPORT|LINK|DDE|DATABASE)[^<]*/g
+  /<Relationship\b(?=[^<>]*TargetMode="External")(?![^<>]*\/hyperlink")[^<>]*|<(?!(?:text:)?a\b)[^<>]*\b(?:src|xlink:href)="(?:\w+:)?\/\/[^<>]*|table:formula="[^"]*WEBSERVICE[^"]*|(?:<w:instrText\b[^<>]*>|w:instr=")\s*(?:INCLUDE|IMPORT|LINK|DDE|DATABASE)[^<]*/g
 
 async function inOffice(file: Blob): Promise<string[]> {
   const { office, text } = await open(file)

@@ -29,7 +29,7 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { trackBlob } from '#files/blobs'
 import { notify20 } from '#kit/notices'
-import { type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
+import { printOfApp, type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
 import { nameInTitle } from '#rules/builds/names'
 import { jobUndoRecord, undoStep } from '#rules/builds/undo-records'
 import { announceResult150 } from '#schedule/announce'
@@ -219,6 +219,7 @@ function shelfRecord(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zi
     files: manifest.map(({ path }) => path),
     zipName,
     fileBodies: size <= mostOnShelf ? { ...files } : null,
+    print: printOfApp(files),
     binaryFiles116,
     versions116: versions116.length,
     chatId: chat.id,

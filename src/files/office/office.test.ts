@@ -183,6 +183,14 @@ lines</v></c><c r="XFE4"><v>5</v></c></row><row><c><v> </v></c></row>`,
   expect(stats65).toEqual({ sheets: 1, rows: 4, blankCells: 1, errorCells: 1 })
 })
 
+test('words of a cell that are struck out are read as that, and its numbers go on counting', async () => {
+  const styles =
+    '<styleSheet><fonts><font/><font><strike/></font></fonts><cellXfs><xf fontId="0"/><xf fontId="1"/></cellXfs></styleSheet>'
+  const row = '<row><c s="1" t="inlineStr"><is><t>Deposit</t></is></c><c s="1"><v>500</v></c></row>'
+  const file = sheet(row, { 'xl/styles.xml': styles })
+  expect((await readSheets(file)).text).toContain('\n~~Deposit~~ | 500')
+})
+
 test('a workbook that a script has written without results has its totals all the same', async () => {
   const rows =
     '<row><c><v>7</v></c><c><f>A1*2</f><v></v></c></row><row><c><f>SUM(B1,C2)</f><v/></c><c/><c><v>1</v></c></row>'

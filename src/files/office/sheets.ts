@@ -355,8 +355,10 @@ function readSheet(
         if (value) noteUnseen(places.coveredBy(cell.column, value), hides)
         const parts = cell.type === 's' ? workbook.runs.get(Number(cell.value)) : runs.take()
         if (parts?.length) hides.sentences.push(...unseenRuns(parts, workbook.looks.cells[cell.style] ?? {}))
+        // A number still counts in each sum.
+        const isStruck = !hides.isOn && cell.type !== 'n' && workbook.looks.cells[cell.style]?.isStruck
         if (value && !(isClosed && hides.isOn))
-          row.set(hides.isOn ? places.shownPlace(cell.column) : cell.column, value)
+          row.set(hides.isOn ? places.shownPlace(cell.column) : cell.column, isStruck ? `~~${value}~~` : value)
         if (cell.type === 'n' && isNumber.test(value) && (isOut || showsOther(workbook.formats[cell.style], value)))
           unseen.push({ column: cell.column, value })
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1

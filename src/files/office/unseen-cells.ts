@@ -14,12 +14,13 @@ const smallestRead = 4
 const mostIndent = 15
 
 /** What a font may say of letters without hiding them. */
-const plain = /^(?:font|r|rPr|b|i|u|strike|family|charset|scheme|vertAlign|outline|shadow|condense|extend)$/
+const plain = /^(?:font|r|rPr|b|i|u|family|charset|scheme|vertAlign|outline|shadow|condense|extend)$/
 
 /** What one thing that is said of letters makes of them. Whatever isn't known here may hide them. */
 export function fontLook(name: string, attributes: Attributes, colourBy: ColourBy): Look {
   const { val = '' } = attributes
   if (name === 'color') return { colour: colourBy(attributes) ?? 'auto' }
+  if (name === 'strike') return { isStruck: !/^(?:0|false)$/.test(val) }
   if (name === 'sz') return { isTiny: Number(val) < smallestRead }
   if (name === 'name' || name === 'rFont') return ofSigns.test(val) ? { isGone: true } : {}
   return plain.test(name) ? {} : { isGone: true }

@@ -1,3 +1,4 @@
+import { sha256hex20 } from '#rules/hash'
 import { isRecord } from '#rules/record'
 import { textOf, withoutAccents } from '#rules/text'
 
@@ -12,6 +13,8 @@ export interface ShelfRecord {
   /** The text of each file, when all of them together are short. */
   fileBodies: Record<string, string> | null
   binaryFiles116: Record<string, unknown> | null
+  /** By it a chat that comes back turns out to hold this very app, also where its files aren't kept here. */
+  print?: string
   versions116?: number
   chatId: string | null
   workerUrl: string | null
@@ -50,6 +53,8 @@ export function shelfPush(
   return records
 }
 
+export const printOfApp = (files: unknown): string => sha256hex20(JSON.stringify(files))
+
 /** What a stored record lacks is as here. */
 export const emptyShelfRecord = (): ShelfRecord => recordOf({}, 0)
 
@@ -62,6 +67,7 @@ function recordOf(build: Partial<ShelfRecord>, now: number): ShelfRecord {
     zipName: build.zipName ?? null,
     fileBodies: build.fileBodies ?? null,
     binaryFiles116: build.binaryFiles116 ?? null,
+    ...(build.print && { print: build.print }),
     ...(typeof build.versions116 === 'number' && { versions116: build.versions116 }),
     chatId: build.chatId ?? null,
     workerUrl: build.workerUrl ?? null,

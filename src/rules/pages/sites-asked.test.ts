@@ -31,3 +31,11 @@ test.each([
 ])('%s may load what it names: %s', (path, mayLoad) => {
   expect(sitesOfData(path, 'See "https://zorg.example/a"')).toEqual(mayLoad ? ['zorg.example'] : [])
 })
+
+test.each([
+  '"\\u0068ttps:\\u002f/zorg.example/a"',
+  `"\\'68ttps://zorg.example/a"`,
+  '"&#104;ttps:/&#x2f;zorg.example/a"',
+])('an address is known in other letters: %s', (text) => {
+  expect(sitesOfData('a.ipynb', text)).toEqual(['zorg.example'])
+})

@@ -34,21 +34,30 @@ export function sitesOfScript(path: string, text: string): string[] {
  * these alone load nothing.
  */
 export function sitesOfData(path: string, text: string): string[] {
-  if (!/\.[^./]+$/.test(path) || quiet.test(path) || (/\.(?:doc|xls)$/i.test(path) && /^\s*</.test(text))) return []
-  const hosts = Array.from(text.matchAll(anyAddress), ([, place = '']) =>
+  if (!loadsWhatItNames(path) || (/\.(?:doc|xls)$/i.test(path) && /^\s*</.test(text))) return []
+  const hosts = Array.from(spelledOut(text).matchAll(anyAddress), ([, place = '']) =>
     URL.canParse(`https:${place}`) ? new URL(`https:${place}`).hostname : '',
   )
   return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
 }
+export const loadsWhatItNames = (path: string): boolean => /\.[^./]+$/.test(path) && !quiet.test(path)
 /** They are shown as they stand, or `loads-from-whom` and the rules above see to them. */
 const quiet = new RegExp(
   `\\.(?:${[
     'txt|text|log|jsonc?|jsonl|geojson|map|ya?ml|toml|ini|cfg|conf|config|properties|env|lock|[ct]sv|tab|sql|diff|patch|srt|vtt|bib|gpx|webmanifest|plist|graphql|proto|prisma|tf',
+    'png|jpe?g|gif|webp|avif|hei[cf]|bmp|ico|tiff?|mp3|wav|ogg|opus|m4a|aac|flac|mp4|m4v|mov|webm|mkv|avi|woff2?|ttf|otf',
     's?html?|svg|xml|rss|atom|xht(?:ml)?|md|markdown|mdx|rst|adoc|example|sample|\\w*ignore|\\w*rc',
     '[cm]?[jt]sx?|py|rb|php|go|sh|bash|zsh|ps1|bat|cmd|c|h|cc|cpp|hpp|cs|java|kts?|swift|rs|lua|r|m|pl|scala|dart|gradle|vue|svelte|astro',
   ].join('|')})$`,
   'i',
 )
+/** Any letter may be written by its number: "\\u0068ttps", "\\'68ttps", "&#104;ttps" */
+const spelledOut = (text: string) =>
+  text.replace(
+    /\\u([\da-f]{4})|\\'([\da-f]{2})|&#x([\da-f]{2,4});|&#(\d{2,5});/gi,
+    (_, ...[long, short, hex, number]) =>
+      String.fromCharCode(number ? Number(number) : Number.parseInt(long ?? short ?? hex, 16)),
+  )
 const anyAddress = /(?:(?:https?|ftp):|(?<=["'(\s=:])(?=\/\/))([^\s"'`<>(){};,]+)/gi
 
 const scriptsIn = (text: string): string[] =>

@@ -3,6 +3,8 @@ export interface Look {
   /** Hidden, covered, or never drawn. */
   isGone?: boolean
   isTiny?: boolean
+  /** In full view, and it no longer holds. */
+  isStruck?: boolean
   colour?: string
   /** The colour behind the words, or `unclear`. Otherwise they stand on white. */
   ground?: string

@@ -8,7 +8,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import type { FileNote } from '#files/attachment'
 import { byId } from '#kit/page'
-import { emptyShelfRecord } from '#rules/builds/build-shelf'
+import { emptyShelfRecord, printOfApp } from '#rules/builds/build-shelf'
 import { exportChats76, importChats76, importTransferFile } from '#settings/backup/chats-only'
 import { withLists } from '#settings/backup/lists'
 import { answerHeld } from '#settings/backup/whose-words'
@@ -118,7 +118,8 @@ test.each([
   withOneChat()
   const job = { ...emptyJob(), status: 'done', jobId20: 'j1', files: { 'index.html': '<p>' } }
   Object.assign(state.chats.a!, { buildJob: job })
-  state.jobShelf20 = [{ ...emptyShelfRecord(), id: 'j1', chatId: 'a', fileBodies: job.files }]
+  // Of a large one no files are kept here.
+  state.jobShelf20 = [{ ...emptyShelfRecord(), id: 'j1', chatId: 'a', print: printOfApp(job.files) }]
   await exportChats76()
   delete state.chats.a
   const file = JSON.parse(handed.text)

@@ -1,12 +1,11 @@
 import { MAIN_CHAT_ID78 } from '#chats/lists/main-chat'
 import { settleRestored } from '#chats/sharing/settle-copy'
-import { isSame } from '#core/copy-and-compare'
 import { randomDigits } from '#core/ids'
 import type { Chat, LongTerm } from '#core/records'
 import type { State } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { categories } from '#memory/memory'
-import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { printOfApp, type ShelfRecord } from '#rules/builds/build-shelf'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { VOICE_LIBRARY76 } from '#voice/voices'
@@ -105,9 +104,9 @@ function ownersOnline({ chats, jobShelf20, ideas105 }: Online, brought: Record<s
     ...shareLinks76.map(({ id }) => id),
   ])
   // Whoever brings back a deleted chat gets its app back, too. Somebody else may have changed it meanwhile: then it is another one.
-  const isOther = ({ id, fileBodies }: ShelfRecord) =>
-    fileBodies &&
-    Object.values(brought).some((chat) => filesOfApp(id, chat).some((files) => !isSame(files, fileBodies)))
+  const isOther = ({ id, fileBodies, print = fileBodies ? printOfApp(fileBodies) : '' }: ShelfRecord) =>
+    print !== '' &&
+    Object.values(brought).some((chat) => filesOfApp(id, chat).some((files) => printOfApp(files) !== print))
   const apps = jobShelf20
     .filter((app) => (app.chatId && Object.hasOwn(chats, app.chatId)) || isOther(app))
     .map(({ id }) => id)
