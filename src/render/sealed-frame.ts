@@ -157,7 +157,8 @@ async function takeFile(name: string, file: unknown): Promise<void> {
   const asked: string[] = []
   const handed = await handedOver(file, shownName, asked)
   const warning = `As soon as it is opened, it can send on what stands in it: ${[...new Set(asked)].slice(0, 5).join(', ')}`
-  if (asked.length === 0 || (await mayGoTo('Save it all the same?', warning, 'Save'))) downloadFile(handed, shownName)
+  if (asked.length === 0 || (await confirmDlg132('Save it all the same?', warning, 'Save', 'primary', restMs)))
+    downloadFile(handed, shownName)
 }
 
 /** In milliseconds. Whoever presses twice has seen nothing of the question yet. */
