@@ -2,6 +2,7 @@ import { withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { changeZip, isHandedOver, nameOfChange } from '#files/archives/change-zip'
+import { harmlessIn, newSites } from '#files/archives/new-sites'
 import type { ZipWorkspace } from '#files/archives/zip'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
 import { trackBlob } from '#files/blobs'
@@ -10,8 +11,6 @@ import { keepMade } from '#files/changes/change-file'
 import { dataChanged } from '#files/changes/data-changed'
 import { wholeFrom } from '#files/changes/diff-answer'
 import { isPieceOf } from '#files/changes/read-answer'
-import { keptFromStrangers, keptInChange } from '#files/loads-from-whom'
-import { withHarmlessCells } from '#files/office/harmless-formula'
 import { type FilesSays, filesSays } from '#files/says'
 import { droppedKeys } from '#rules/builds/data-edits'
 import { fileCalled } from '#rules/builds/project-paths'
@@ -118,26 +117,6 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, order: EditO
   return { path, text, ...(note && { note }) }
 }
 
-/** Of the pages of a project it is told where they go: they are to go online as they are. */
-function harmlessIn(chat: Chat, path: string, written: string, before: string): string {
-  const text = withHarmlessCells(path, written, before)
-  const ending = endingOf(path)
-  return /^s?html?$/.test(ending) ? text : keptInChange(text, ending, chat, before).text
-}
-const endingOf = (path: string) => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
-
-/** Beside what the user wants changed, a letter may have the project tell a stranger what is entered there. */
-function newSites(judged: readonly Judged[], { files }: ZipWorkspace, chat: Chat): string[] {
-  const used = judged.flatMap(({ path = '', text = '' }) => {
-    const { barred, used } = keptFromStrangers(text, endingOf(path), chat, files.get(path) ?? '')
-    return [...barred, ...used]
-  })
-  return [...new Set(used)]
-    .filter((site) => ![...files.values()].some((text) => text.includes(site)))
-    .slice(0, mostSites)
-}
-const mostSites = 5
-
 /** Puts the files that an answer gives back into the archive that they belong to, and hangs the whole on the answer. */
 export async function applyZipEdits(chat: Chat, text: string, answer: Message): Promise<void> {
   const { content, zipName, sources, imageUrl, videoUrl, failure } = answer
@@ -154,13 +133,13 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   if (!edits.some(({ path }) => fileCalled([...ws.files.keys()], path))) return
   const words = filesSays(chat)
   const judged = edits.map((edit) => judge(edit, ws, { chat, request: text, name: edit.path }, words))
-  const sites = newSites(judged, ws, chat)
+  const change = new Map(judged.flatMap(({ path, text }) => (path && text !== undefined ? [[path, text]] : [])))
+  const sites = newSites(change, ws, chat)
   const notes = [
     ...judged.flatMap(({ note }) => note ?? []),
     ...(sites.length > 0 ? [words('edit.uses', { sites: sites.join(', ') })] : []),
   ]
   if (notes.length > 0) answer.content += `\n\n${notes.join('\n')}`
-  const change = new Map(judged.flatMap(({ path, text }) => (path && text !== undefined ? [[path, text]] : [])))
   const blob = change.size > 0 ? await changeZip(key, change) : null
   if (!blob) return
   const name = `${(ws.name || 'archive.zip').replace(/\.zip$/i, '')}-fixed.zip`

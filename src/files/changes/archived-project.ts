@@ -1,5 +1,6 @@
 import { late } from '#core/late'
 import { changeZip, nameOfChange, type ZipStep } from '#files/archives/change-zip'
+import { harmlessIn, newSites } from '#files/archives/new-sites'
 import { extractZipWorkspace, readZipEntry, type ZipWorkspace, zipBlobs, zipWorkspaces } from '#files/archives/zip'
 import { type ProjectPlan, planChange } from '#files/changes/archived-project-plan'
 import { asked, converse, type EditOrder, fileEditModel51 } from '#files/changes/ask-model'
@@ -57,6 +58,8 @@ export async function changeProject(
   for (const path of plan.add) await addFile(work, path)
   const { change, notes, reports } = work
   if (change.size === 0) throw notes.length > 0 ? new Refusal(notes.join('\n')) : unchanged(order.chat, name)
+  const sites = newSites(change, ws, order.chat)
+  if (sites.length > 0) notes.push(words('edit.uses', { sites: sites.join(', ') }))
   const blob = await changeZip(zipKey, change)
   if (!blob) throw new Refusal(words('edit.notWritten', { name }))
   const files = change.size === 1 ? bold([...change.keys()][0]!) : words('edit.count', { files: change.size })
@@ -127,7 +130,7 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
       notes.push(words('edit.stays', { path: bold(path), why: edited.error }))
       return
     }
-    const now = applyEdits(lines, edited.edits).join(ending)
+    const now = harmlessIn(order.chat, path, applyEdits(lines, edited.edits).join(ending), text)
     if (now === text) return
     const fault = await newFault(path, text, now)
     if (!fault) {
@@ -174,6 +177,6 @@ ${beside(work)} Write the file "${path}". What the project holds follows in the 
     notes.push(words('edit.notMade', { path: bold(path), why }))
     return
   }
-  change.set(path, text)
+  change.set(path, harmlessIn(order.chat, path, text, ''))
   reports.push(words('edit.isNew', { path: bold(path) }))
 }
