@@ -47,13 +47,11 @@ test('an empty open chat is taken again, without what made it special', () => {
   expect(openChat()).not.toHaveProperty('mode')
 })
 
-test('an empty chat that was begun here is taken before another is made, and one of another tab is not', () => {
+test('a new chat takes the place of an empty one that is left over, be it of another tab', () => {
   have(['Talk'], ['New Chat', { messages: [] }])
-  const own = createChat()
+  const own = createChat('Copy of Talk')
+  expect(Object.keys(state.chats)).toEqual(['Talk', own])
   expect(own).not.toBe('New Chat')
-  state.currentChatId = 'Talk'
-  expect(createChat('Copy of Talk')).toBe(own)
-  expect(openChat()?.title).toBe('Copy of Talk')
 })
 
 test('an empty chat stays for the words that are being dictated into it', () => {

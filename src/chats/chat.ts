@@ -23,25 +23,19 @@ import { findId, whenShown } from '#kit/page'
 import { isDesktop19 } from '#kit/screen-size'
 import { sessionsActivePost132 } from '#relay/events'
 
-/** In another tab's empty chat somebody may be about to write. */
-const begunHere = new Set<string>()
-
 /** As a second tab starts, the chat that was opened last may still be an empty one, in which the first is about to write. */
 export function leaveShellOfOthers(): void {
   const open = openChat()
   if (open && isShell(open) && !isMainTab()) state.currentChatId = null
 }
 
-/** Opens an empty chat and answers its id. An empty one of this tab is taken, so that they never pile up. */
+/** Opens an empty chat and answers its id. Other empty ones go, so that they never pile up: whoever writes in another tab gets a new one there. */
 export function createChat(title = 'New Chat'): string {
   late.clearChatSearch?.()
   leaveTemporary()
-  removeChats((chat) => isTemporary(chat) && chat.messages.length === 0)
   const open = openChat()
-  const isUnused = (chat: Chat) => begunHere.has(chat.id) && isShell(chat) && canReuse(chat)
-  const unused = open && canReuse(open) ? open : Object.values(state.chats).find(isUnused)
-  const chat = unused ?? newChat(title)
-  begunHere.add(chat.id)
+  removeChats((one) => (isTemporary(one) && one.messages.length === 0) || (one !== open && isShell(one)))
+  const chat = open && canReuse(open) ? open : newChat(title)
   chat.title = title
   delete chat.mode
   delete chat.build

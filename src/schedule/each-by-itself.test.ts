@@ -17,6 +17,7 @@ test.each([
   ['tomorrow evening and friday 9:30', ['tomorrow evening', 'friday 9:30']],
   ['friday, 5 march 8:00', ['friday, 5 march 8:00']],
   ['every monday and friday 8:00', ['every monday and friday 8:00']],
+  ['every monday 8:00 and tomorrow 9:00', ['every monday 8:00', 'tomorrow 9:00']],
   ['tomorrow 8:00 and 20:00', ['tomorrow 8:00 and 20:00']],
 ])('“%s”, as a model writes it, is %j', (time, days) => {
   expect(onEachDay({ time, what: 'drops' }).map((one) => one.time)).toEqual(days)

@@ -59,12 +59,13 @@ export function onEachDay(found: Found): readonly Found[] {
   if (isRow) return [{ ...found, time: parts.join(' and ') }]
   const hours = days.map((day) => hourOf(day!))
   const last = hours.findLast(Boolean)
-  // "Every Monday 8:00 and Thursday 9:00"
+  // "Every Monday 8:00 and Thursday 9:00", while "and tomorrow 9:00" is once.
   const isSeries = days.some((day) => day!.every)
-  return parts.map((part, at) => ({
-    ...found,
-    time: `${isSeries && !days[at]!.every ? 'every ' : ''}${part}${hours[at] || !last ? '' : ` ${last.h}:${twoDigits(last.mi)}`}`,
-  }))
+  return parts.map((part, at) => {
+    const { every, weekdays } = days[at]!
+    const time = hours[at] || !last ? part : `${part} ${last.h}:${twoDigits(last.mi)}`
+    return { ...found, time: isSeries && weekdays && !every ? `every ${time}` : time }
+  })
 }
 
 /** "To feed the fish at 7 on weekdays and 10 on weekends": the same thing, on other days at another hour. */

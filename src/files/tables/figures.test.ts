@@ -128,6 +128,12 @@ test.each([
   expect(figuresFor(text, 'How much?', 900, today)).toContain(`Euro: ${sum},`)
 })
 
+test('three pieces in the last row are no sum of those above', () => {
+  const text =
+    '## Sheet: A\nWhat | Pieces | Euro\nLamp | 1 | 12500\nChair | 1 | 8000\nTable | 1 | 9900\nDesk | 3 | 45000'
+  expect(figuresFor(text, 'How much?', 900, today)).toContain('Euro: sum 75,400,')
+})
+
 test('amounts in one column say nothing of the rates in another', () => {
   const text = '## CSV: a.csv\n| Coin | Rate | Amount |\n| USD | 1 | 50 |\n| EUR | 1.085 | 100 |\n| GBP | 1.272 | 200 |'
   expect(figuresFor(text, 'How much?', 900, today)).toContain(

@@ -187,6 +187,16 @@ export function addsUp(
   )
 }
 
+/**
+ * "Total of all costs" in the last row: a shop may be called so, but its price isn't the sum of all others. Nor is 60,151.50 by chance, whatever
+ * "Amount due" is called there, while 3 pieces may well be.
+ */
+function isSumOfAll(cells: readonly string[], above: readonly (readonly string[])[]): boolean {
+  const isTelling = (cell: string) => above.length > 2 && isNumber(cell) && /(?:\d\D?){5}/.test(cell)
+  const sums = isTotal(cells) ? cells : cells.map((cell) => (isTelling(cell) ? cell : ''))
+  return addsUp([...above, sums], above.length, [0])
+}
+
 function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Table {
   const head = headOf(all)
   const names = all[head] ?? []
@@ -197,10 +207,7 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
   )
   const isFull = (cells: readonly string[]) => words.filter((column) => cells[column]).length > words.length / 2
   const rows = body.filter((cells, place) => {
-    // "Total of all costs" in the last row: a shop may be called so, but its price isn't the sum of all others. Nor is 60,151.50
-    // by chance, whatever "Amount due" is called there.
-    const mayBeSum = isTotal(cells) || (place > 2 && cells.some((cell) => isNumber(cell) && /(?:\d\D?){5}/.test(cell)))
-    const isSum = place >= body.length - 2 && mayBeSum && addsUp(all, head + 1 + place, [head + 1])
+    const isSum = place >= body.length - 2 && isSumOfAll(cells, all.slice(head + 1, head + 1 + place))
     if (!cells.some(Boolean) || isSum || isTotal(cells, isFull)) return false
     // Some totals have no name: a last row of nothing but numbers.
     return place < body.length - 2 || words.length === 0 || words.some((column) => cells[column])

@@ -200,7 +200,7 @@ function asPaid(entry: Candidate, said: readonly Candidate[], message: string): 
   // "Taxi 9 pounds", for 9 quid, is no weight.
   if (told && (!unit || unit === 'lb') && !measureOf(note)) return { ...told, note }
   const isBill = !unit && (alwaysPaid.test(note) || pricesIn(message).includes(Number(value)))
-  return isBill ? { kind: 'budget', amount: value, currency: '', note, date } : entry
+  return isBill ? { kind: 'budget', amount: Math.abs(Number(value)), currency: '', note, date } : entry
 }
 
 /** "Spent 22 on peonies", for 22 euros: many a model leaves the currency out, and it would be taken for the usual one. */

@@ -440,6 +440,13 @@ test.each([
   ['pressione della signora Russo 140/80', 'signora Russo'],
   ['tension de M. Petit 13/8', 'M. Petit'],
   ['blood pressure of mevrouw De Wit 150/85', 'mevrouw De Wit'],
+  ['178/96 Frau Petersen', 'Frau Petersen'],
+  ['pressão da dona Maria 12 por 8', 'dona Maria'],
+  ['my blood pressure at Dr Webb was 130/80', undefined],
+  ['Tension 13/8 chez le Dr Petit', undefined],
+  ['walked 8 km with Frau Huber', undefined],
+  ['5 km mit Herrn Huber gelaufen', undefined],
+  ['weight 70, Dr. Miller is pleased', undefined],
   ['ran 500 m. Felt good', undefined],
   ["Dad's lunch €12", undefined],
   ["today's weight 71 kg", undefined],
@@ -470,6 +477,10 @@ test.each([
   ['freezer 18', 18],
   ['flat 2 -18', 2],
 ])('“%s” counts %s', (written, value) => expect(logAsWritten(written, written)?.entries[0]?.value).toBe(value))
+
+test.each(['coffee -3.50', 'log rent -3.50', 'spent 3.50'])('“%s” was spent, as in the list of a bank', (written) => {
+  expect(logAsWritten(written, written)?.entries[0]).toMatchObject({ kind: 'budget', amount: 3.5 })
+})
 
 test('of two patients, each has her own average', () => {
   for (const [of, value] of [

@@ -231,7 +231,8 @@ function partsOf(text: string, readings: readonly Reading[]): string[] {
 
 function candidateOf({ metric, amount }: Reading, note: string, date: string, unit: string = amount.unit): Candidate {
   const { value } = amount
-  if (metric === 'budget') return { kind: 'budget', amount: value, currency: unit, note, date }
+  // "Coffee -3.50", as in the list of a bank
+  if (metric === 'budget') return { kind: 'budget', amount: Math.abs(value), currency: unit, note, date }
   return { kind: 'health', metric, value, unit, note, date }
 }
 

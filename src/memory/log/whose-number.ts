@@ -21,15 +21,19 @@ const genitive =
   /^\s*(?:my |our |the )?(?!(?:it|that|what|here|there|let|he|she|today|tonight|yesterday|morning|night|week|month)['’]s)(?:(\p{L}+)['’]s|(papa|mama|oma|opa)s)\s/iu
 const behind =
   /^\s*(?:\p{L}+\s){1,3}(?:of|von|de|di|do|da)\s(?:my |mein\p{L}* |mi |mon |ma |mi[ao] |meu |minha )?(\p{Lu}\p{Ll}+)(?=\s)/u
-/** "Frau Petersen", of whoever looks after several people: she is called so wherever her name stands. */
 const ofName = '(?:(?:van|von|de[nr]?|te[nr]|la|le|di|del|da|dos?|el|al) ){0,2}'
+/** "Frau Petersen", of whoever looks after several people: she is called so wherever her name stands. "130/80 at Dr. Webb" is the user's own. */
 const titled = new RegExp(
-  `(?<!\\p{L})((?:${sayingOf('titles')})\\.?\\s${ofName}\\p{L}[\\p{L}-]+?)(?=['’]?s?(?!\\p{L}))`,
+  `(?<!\\p{L}|(?<!\\p{L})(?:${sayingOf('withSomebody', 'spentAt')})\\s(?:\\p{L}{1,3}\\s)?)((?:${sayingOf('titles')})\\.?\\s${ofName}\\p{L}[\\p{L}-]+?)(?=['’]?s?(?!\\p{L}))`,
   'iu',
 )
-const isNameBehind = (found: RegExpExecArray | null) => {
+function patientIn(text: string): RegExpExecArray | null {
+  const found = titled.exec(text)
   const [, name = ''] = /\s(\S+)$/.exec(found?.[1] ?? '') ?? []
-  return /^\p{Lu}/u.test(name) && metricNamed(name) === ''
+  if (!found || !/^\p{Lu}/u.test(name) || metricNamed(name) !== '') return null
+  // "Weight 70, Dr. Miller is pleased"
+  const [before, behind] = [text.slice(0, found.index), text.slice(found.index + found[0].length)]
+  return /\d.*[,;.!?]\s$/.test(before) && /\p{L}{2}/u.test(behind) && !/\d/.test(behind) ? null : found
 }
 /** "Peso do bebê", "baby weight". "A walk with the dog" is the user's own. */
 const ofBody = sayingOf('ofBody')
@@ -51,9 +55,8 @@ const how =
  * paid by the user, and "Dad's pulse" is his.
  */
 export function someoneIn(text: string, isMoney: boolean): { who: string; rest: string } | null {
-  const byTitle = isMoney ? null : titled.exec(text)
   const owner = isMoney ? null : (genitive.exec(text) ?? behind.exec(text) ?? ofFamily.exec(text))
-  const found = isNameBehind(byTitle) ? byTitle : (inGerman.exec(text) ?? subject.exec(text) ?? owner)
+  const found = (!isMoney && patientIn(text)) || (inGerman.exec(text) ?? subject.exec(text) ?? owner)
   if (!found) return null
   const name = (found[1] ?? found[2])!
   const words = name.split(' ')
