@@ -150,6 +150,7 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
   let next: Said | null = null
   /** What the app has said last, and what the model was told before that. */
   let [answer, told] = ['', '']
+  let former: Said | null = null
   const tell = teller()
 
   const say = async () => {
@@ -157,7 +158,8 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
     const said = next
     next = null
     around.models.reset()
-    orderAs(said)
+    orderAs(said, former)
+    former = said
     const silence = pause(9000).then((): Partial<Message> => ({ content: 'NO ANSWER' }))
     const over = { now: false }
     const turn = around.say(said.text, chatId, said.files).finally(() => {
@@ -250,8 +252,8 @@ async function endQuestions(before: number = Date.now() - 600_000): Promise<void
 }
 
 /** A model that orders what it should, in its answers as well as when it sorts messages. */
-function orderAs({ text, orders, answer, facts }: Said): void {
-  const words = answer || 'All right.'
+function orderAs(now: Said, former: Said | null): void {
+  const { text, orders, facts } = now
   // A quick model is told of what is seldom said, too.
   const columnsOf = (wish: string) => {
     const { told = {}, more = {} } = wishes.find(({ name }) => name === wish) ?? {}
@@ -263,6 +265,10 @@ function orderAs({ text, orders, answer, facts }: Said): void {
   }))
   const reply = ({ messages }: Asked) => {
     const last = String(messages.at(-1)?.content)
+    // What has waited for a yes goes on once this message comes, and asks about the one before.
+    const isOfFormer = former !== null && last.includes(former.text) && !last.includes(now.text)
+    const { text, orders, answer } = isOfFormer ? former : now
+    const words = answer || 'All right.'
     const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
     // All of it is done, unless only a part of the message is asked about.
     if (last.includes(`${text}.\n`) && last.includes('reply “no answer”')) return answer || 'no answer'
