@@ -51,11 +51,14 @@ import type { Found } from '#wishes/wish'
 export function thingSaid(message: string): string {
   const { pieces, text } = words(message)
   const order = pieces.find((piece) => is(piece, 'remind', 'tell', 'alarm'))
-  const bare = order ? `${text.slice(0, order.start)} ${text.slice(order.end)}`.trim() : text
-  const thing = reminderIn(bare, Date.now(), userZone())?.text ?? ''
-  const isNamed = words(thing).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
-  return isNamed && !leansOnTalk(thing, message) ? thing : ''
+  const [before, behind] = [text.slice(0, order?.start ?? 0), text.slice(order?.end ?? 0)]
+  // "Oh dear, then tell me on Wednesday at 5 that …": what stands before it is no part of the thing.
+  const parts = [timesIn(behind).length > 0 ? behind : '', `${before} ${behind}`.trim()]
+  const things = parts.map((part) => reminderIn(part, Date.now(), userZone())?.text ?? '')
+  return things.find((thing) => namesThing(thing) && !leansOnTalk(thing, message)) ?? ''
 }
+const namesThing = (text: string) =>
+  words(text).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
 
 /** "Morning!", below what was missed overnight. After "When?" it says when. */
 const greets = (what: string, chat?: Chat): boolean =>

@@ -136,7 +136,8 @@ export const newReminder: Wish = {
     const ofLater = ofEvent(clause)
     if (!ofLater && tellsWhy(clause)) return true
     const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}
-    if (isStillTalk(text)) return true
+    // "Nite b4 at 8"
+    if (isStillTalk(text) || isDayBefore(text)) return true
     const isInTalk = (chat?.messages.length ?? 0) > 1
     // "Remind me of the number on Friday then": the answer before tells which number, and which Friday.
     if (isInTalk && (concludes.test(clause) || agreesToThing(clause, text, chat))) return true

@@ -8,7 +8,7 @@ import { goesOnFromMoney, pricesIn, tellsPrice } from '#memory/log/prices-told'
 import { restOf } from '#memory/notes/rest-of-sentence'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
-import { amountsIn } from '#rules/records/amounts'
+import { type Amount, amountsIn } from '#rules/records/amounts'
 import {
   alwaysPaid,
   isReceived,
@@ -210,7 +210,11 @@ export function inMoneySaid(entry: Candidate, message: string): Candidate {
   if (!isBare) return entry
   // “31 euros on petrol, no wait, 41”
   const said = amountsIn(withNumberPutRight(message), true)
-  const same = said.find((one) => one.of === 'money' && one.value === Number(amount ?? value))
+  const isThat = (one: Amount) => one.value === Number(amount ?? value)
+  const paid = said.filter((one) => one.of === 'money')
+  // "4 pounds a night, 3 nights": what that comes to stands nowhere, and is in pounds as well.
+  const isReckoned = !said.some(isThat) && paid.every(({ unit }) => unit === paid[0]!.unit)
+  const same = isReckoned ? paid[0] : paid.find(isThat)
   if (!same?.unit) return entry
   return { ...entry, ...(kind === 'budget' ? { currency: same.unit } : { unit: same.unit }) }
 }

@@ -482,6 +482,13 @@ test.each(['coffee -3.50', 'log rent -3.50', 'spent 3.50'])('“%s” was spent,
   expect(logAsWritten(written, written)?.entries[0]).toMatchObject({ kind: 'budget', amount: 3.5 })
 })
 
+test.each([
+  ['parking przy szpitalu 4 funty za noc, 3 noce', 'GBP'],
+  ['parking 4 euros a night, 3 nights', 'EUR'],
+])('what “%s” comes to is %s', (message, currency) => {
+  expect(logAsWritten('spent 12 on parking', message)!.entries[0]).toMatchObject({ amount: 12, currency })
+})
+
 test('of two patients, each has her own average', () => {
   for (const [of, value] of [
     ['Frau Petersen', 60],

@@ -309,7 +309,7 @@ const eachAsHour = (hours: string) => hours.match(/\d{1,2}(?::?\d\d)?/g)!.join('
 const units =
   'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|d[íi]as?|semanas?|heures?|jours?|semaines?|minut[oi]|or[ae]|giorn[oi]|settiman[ae]'
 const andHalf = ' and a half| y medi[ao]| et demie?| e mezz[ao]| e mei[ao]'
-const earlier = 'before|prior to|ahead of|bevor|vorm?|antes(?: d[eo]l?)?|avant|prima(?: del)?'
+const earlier = 'before|b4|prior to|ahead of|bevor|vorm?|antes(?: d[eo]l?)?|avant|prima(?: del)?'
 const ahead = new RegExp(`^(?<amount>.{0,20}?(?:${units})) (?:${earlier}) (?<event>.+)$`, 'iu')
 const little = /^(?:my|the|our|meine[mr]|unsere[mr]|de[mrn]|mi|el|la|mon|ma|le|[ao]|minha|meu|il|mio)\s+/i
 
@@ -372,7 +372,7 @@ const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p
 /** "The day before", "am Vortag", "the evening before": one day, without a number. */
 export const isDayBefore = (said: string): boolean => dayBefore.test(said) || said.search(dayBeforeElsewhere) >= 0
 const dayBefore = new RegExp(
-  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno|evening|night|abend|nacht|noche|tarde|noite|soir|sera|notte) (?:${earlier}|vorher|davor|zuvor)|vortag|vorabend|la veille|(?:a|na) véspera|la víspera)(?!\\p{L})|前一天`,
+  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno|evening|night|nite|abend|nacht|noche|tarde|noite|soir|sera|notte) (?:${earlier}|vorher|davor|zuvor)|vortag|vorabend|la veille|(?:a|na) véspera|la víspera)(?!\\p{L})|前一天`,
   'iu',
 )
 

@@ -111,7 +111,7 @@ const everydayMoney: readonly (readonly [code: string, names: string])[] = [
   ['CNY', '元, 块, 块钱, ￥'],
   ['JPY', '¥'],
   ['KES', 'shilling, shillings, ksh'],
-  ['GBP', 'quid'],
+  ['GBP', 'quid, funt, funty, funtów'],
   ['INR', 'rs'],
   ['PLN', 'złote'],
   ['CZK', 'koruna, koruny, korun'],

@@ -76,7 +76,7 @@ export const it = {
   research: `fai una ricerca su, indaga, ricerca approfondita`,
   offline: `senza cercare, senza internet, non cercare`,
   goes: `e, e a, e in, che ne dici di`,
-  tell: `dimmi, dammi, mostrami`,
+  tell: `mi dica, mi dia, mi mostri, dimmi, dammi, mostrami`,
   join: `in uno, unisci, unire, combina, fondi, metti insieme, in uno solo`,
   several: `questi, queste, i due, le due, questi due, entrambi, entrambe, tutti e due, tutte e due`,
   shrink: `comprimi, riduci, più piccolo, troppo grande, troppo pesante`,

@@ -33,6 +33,7 @@ import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { isFiller, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
+import type { Wish } from '#wishes/wish'
 
 /** An answer with what was asked for it, or what the user has told. */
 export interface Shown {
@@ -70,13 +71,22 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   const about = isAll ? text : `${text} ${asPointed(value)}`
   const read = sentencesMeant(about, closest(about, meant, isAll ? [] : tellingIn(asPointed(value))))
   if (!read) return written
-  // "Tell me at 8 that I have to make the salad", of which a small model leaves nothing but a gap: a letter about something else isn't meant.
-  const isElsewhere = isAll && wish.keeps === 'deeds' && !isAnyIn(tellingIn(text), read)
-  const said = isElsewhere ? thingSaid(own) : ''
+  const said = isAll ? ownThing(text, read, own, wish, value) : ''
   if (said) return withRead(value, said)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (asksForLanguage(own)) return `${written} (“${read}”)`
   return wish.name === 'list' ? read : withRead(value, read)
+}
+
+/**
+ * "Tell me at 8 that I have to make the salad", of which a small model leaves nothing but a gap: what was read of something else isn't meant. Nor is it where the
+ * user has named the thing, and that isn't spoken of there.
+ */
+function ownThing(text: string, read: string, own: string, { keeps }: Wish, value: string): string {
+  const telling = tellingIn(text)
+  const named = telling.filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
+  if (keeps !== 'deeds' || isAnyIn(named.length > 0 ? named : telling, read)) return ''
+  return thingSaid(own) || (named.length > 0 && own.length < longestAsked ? own : '')
 }
 
 /** Of several, each says where it was read. */
@@ -111,7 +121,7 @@ function speakingOf(value: string, all: readonly Shown[], own: string): readonly
 }
 
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
-export const ofOnePlace: Step = (text, { value, turn }) => {
+export const ofOnePlace: Step = (text, { value, own, order, turn }) => {
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return text
   const all = shownIn(turn, false)
   const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], value))
@@ -124,7 +134,8 @@ export const ofOnePlace: Step = (text, { value, turn }) => {
   if (!isChosen && (heard.length < 2 || all.some(isThere))) return text
   // Whose number it is, its name tells, and no number that a stranger may have chosen.
   const names = heard.filter((word) => !/\d/.test(word))
-  return withRead(value, sentencesMeant(text, closest(names.join(' '), shownIn(turn, true), names)))
+  const read = sentencesMeant(text, closest(names.join(' '), shownIn(turn, true), names))
+  return ownThing(text, read, own, order.wish, value) || withRead(value, read)
 }
 
 /** Hours and days are none. */

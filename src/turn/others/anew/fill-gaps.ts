@@ -242,8 +242,8 @@ function reminderMeant(gap: Gap): string {
   const { order, value, first, own, turn } = gap
   // "Delete the last one" is the last of those that were listed.
   const isHarmless = order.wish.isHarmless?.(order.found)
-  const isNamed = isHarmless || ordinalIn(asPointed(value)) === null
-  const [only, ...others] = isNamed ? remindersCalled(nameOf(first)) : []
+  const mayBeNamed = isHarmless || ordinalIn(asPointed(value)) === null
+  const [only, ...others] = mayBeNamed ? remindersCalled(nameOf(first)) : []
   const { text = '' } = (others.length === 0 && reminderNamed(only?.id)) || {}
   // "Took it at noon" and "got them", of the only one that has come
   if (isHarmless && text && text === onlyOneCome()) return text
@@ -254,6 +254,10 @@ function reminderMeant(gap: Gap): string {
   const last = reminderSpokenOf(turn.chat)
   // "147 over 88, better": that is written down first, and then the app has dealt with something else last.
   if (last?.text && cameLately().length < 2 && folded(last.text) === folded(nameOf(first))) return last.text
+  // "The tidying I'll do on Tuesday", of no reminder that is there: it isn't the last one instead.
+  const isNamed =
+    text === '' && tellingIn(first).some((word) => isAnyIn([word], own) && !isAnyIn([word], last?.text ?? ''))
+  if (isNamed) return first
   // "Paid it at lunch", of what is still to come and was just shown: with its name, it is done before its time.
   const isLast = last !== undefined && last.text !== text && says(own, 'it', 'turn')
   return (isPointing(value) && onlyOfDay(own)) || (isLast ? '' : text)
