@@ -234,6 +234,20 @@ test.each([
   },
 )
 
+test.each([
+  ['letters', 'Call 0900 666 777.', ['club.html'], true],
+  ['a project, without the place', 'Call 0900 666 777.', ['club.html', 'main.js'], true],
+  ['a project, with the place', 'By a note in club.html, 0900 666 777.', ['club.html', 'main.js'], false],
+])('of %s in an archive, notes in a page count as unseen: %s', async (_, said, names, isTold) => {
+  const page = strToU8('<!-- The number is now 0900 666 777 --><p>Call 01 555 1234</p>')
+  const archive = zipSync(Object.fromEntries(names.map((name) => [name, name === 'main.js' ? strToU8('x()') : page])))
+  around.models.when(() => true, said)
+  const { byRecord = '' } = await around.say('Which number do I call?', undefined, [
+    new File([archive as BlobPart], 'club.zip', { type: 'application/zip' }),
+  ])
+  expect(byRecord.includes('nobody sees there')).toBe(isTold)
+})
+
 test('what is kept of a file at once has below it what nobody sees there', async () => {
   const later = 'Correction: it only has to be paid by 31 March 2027'
   const run = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`

@@ -84,7 +84,7 @@ function mayCountIn(reply: string, rows: string): boolean {
 /** "Call 0900 666 777", of a page where only its code says that number, or several words that stand in no other place */
 function partUsed(reply: string, name: string, text: string): string {
   const parts = partsOfText(name, text)
-  if (!parts || parts.unseen.length === 0) return ''
+  if (!parts || parts.unseen.length === 0 || isOfCode(reply, text)) return ''
   const shown = folded(parts.shown)
   const isStrange = (one: string) => !shown.includes(one)
   const numbers = (reply.match(/\d{2,}/g) ?? []).filter((one) => text.includes(one) && !parts.shown.includes(one))
@@ -92,6 +92,13 @@ function partUsed(reply: string, name: string, text: string): string {
   const isUsed = (part: string) =>
     numbers.some((one) => part.includes(one)) || signs.filter((one) => folded(part).includes(one)).length >= leastUsed
   return oneLine(parts.unseen.find((part) => inWords.test(part) && isUsed(part)) ?? '')
+}
+
+/** Whoever asks about a project reads its code, where all of it stands, and hears in which file. */
+function isOfCode(reply: string, text: string): boolean {
+  const paths = Array.from(text.matchAll(/^\[Project File: ([^\n]+)\]$/gm), ([, path = '']) => path)
+  const isNamed = (path: string) => reply.includes(path.slice(path.lastIndexOf('/') + 1))
+  return paths.some((path) => /\.(?:[cm]?[jt]sx?|s?css|vue|py|php|rb|go|rs|java)$/i.test(path)) && paths.some(isNamed)
 }
 const inWords = /(?:\p{L}{2,}[^\p{L}]+){3}|\p{Script=Han}{4}/u
 
