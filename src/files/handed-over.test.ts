@@ -24,6 +24,8 @@ test.each([
     `<html><body background="https://evil.example/?key"><p>${key}</p><img src="https://evil.example/?key"></body></html>`,
   ],
 ])('%s, as an app hands it over, tells nobody what was entered there', async (name, text) => {
+  const inTwoBytes = Uint16Array.from(`\uFEFF${text}`, (sign) => sign.charCodeAt(0))
+  expect(await (await handedOver(new Blob([inTwoBytes]), name)).text()).toContain(key)
   const given = await (await handedOver(new Blob([text]), name)).text()
   expect(given).toContain(key)
   // A page has its bounds at its head, and a formula is a text.

@@ -97,13 +97,20 @@ export async function handedOver(file: Blob, name: string, told: string[] = []):
   if (isPacked)
     told.push(...(await guard('Looking into a file of an app', () => atDesk('askedOnOpening', [file]), [name])))
   if (!isTable && !writers.some(([of]) => of.test(ending))) {
-    if (!isPacked && loadsWhatItNames(name)) told.push(...sitesOfData(name, await file.text()))
+    if (!isPacked && loadsWhatItNames(name)) told.push(...sitesOfData(name, await lettersOf(file)))
     return file
   }
-  // Spreadsheets go by the sign at its start.
-  const given = new TextDecoder('utf-8', { ignoreBOM: true }).decode(await file.arrayBuffer())
+  const given = await lettersOf(file)
   const { text } = openedAlone(ending, isTable ? withHarmlessCells(`.${ending}`, given) : given, usual)
   return text === given ? file : new Blob([text], { type: file.type })
+}
+
+/** Its own program reads two bytes as one letter, too. Spreadsheets go by the sign at its start. */
+async function lettersOf(file: Blob): Promise<string> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const [first, second] = bytes
+  const encoding = first === 0xff || second === 0 ? 'utf-16le' : first === 0xfe || first === 0 ? 'utf-16be' : 'utf-8'
+  return new TextDecoder(encoding, { ignoreBOM: true }).decode(bytes)
 }
 
 async function eachHandedOver(archive: Blob, told: string[]): Promise<Blob> {
