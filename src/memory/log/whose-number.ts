@@ -24,7 +24,7 @@ const behind =
 const ofName = '(?:(?:van|von|de[nr]?|te[nr]|la|le|di|del|da|dos?|el|al) ){0,2}'
 /** "Frau Petersen", of whoever looks after several people: she is called so wherever her name stands. "130/80 at Dr. Webb" is the user's own. */
 const titled = new RegExp(
-  `(?<!\\p{L}|(?<!\\p{L})(?:${sayingOf('withSomebody', 'spentAt')})\\s(?:\\p{L}{1,3}\\s)?)((?:${sayingOf('titles')})\\.?\\s${ofName}\\p{L}[\\p{L}-]+?)(?=['’]?s?(?!\\p{L}))`,
+  `(?<!\\p{L}|(?<!\\p{L})(?:${sayingOf('withSomebody', 'spentAt')})\\s(?:\\p{L}{1,3}\\s)?)((?:(?:${sayingOf('titles')})\\.?\\s)+${ofName}\\p{L}(?:[\\p{L}-]|['’](?=\\p{L}{2}))+?)(?=['’]?s?(?!-?\\p{L}))`,
   'iu',
 )
 function patientIn(text: string): RegExpExecArray | null {
@@ -56,7 +56,8 @@ const how =
  */
 export function someoneIn(text: string, isMoney: boolean): { who: string; rest: string } | null {
   const owner = isMoney ? null : (genitive.exec(text) ?? behind.exec(text) ?? ofFamily.exec(text))
-  const found = (!isMoney && patientIn(text)) || (inGerman.exec(text) ?? subject.exec(text) ?? owner)
+  const patient = isMoney ? null : patientIn(text)
+  const found = patient ?? inGerman.exec(text) ?? subject.exec(text) ?? owner
   if (!found) return null
   const name = (found[1] ?? found[2])!
   const words = name.split(' ')
@@ -65,8 +66,9 @@ export function someoneIn(text: string, isMoney: boolean): { who: string; rest: 
   const telling = words.filter((word) => !isLead(word))
   // "My son" is one, though "son" is a little word in Spanish.
   const isLed = telling.length < words.length
+  // "Herr von Eicken" is somebody, whatever "von" is.
   const isNobody = (word: string) =>
-    how.test(word) || (!isLed && isFiller(folded(word)) && !/^\p{Lu}\p{Ll}/u.test(word))
+    patient === null && (how.test(word) || (!isLed && isFiller(folded(word)) && !/^\p{Lu}\p{Ll}/u.test(word)))
   // "My pulse is 62"
   const isMeasure = metricNamed(name) !== '' || says(name, 'when', 'time')
   if (telling.length === 0 || words.some((word) => myself.test(word)) || telling.some(isNobody) || isMeasure)
