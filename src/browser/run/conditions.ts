@@ -48,7 +48,8 @@ export async function conditionsBeside(job: Job, asked: Asked, clue: string): Pr
     if (goesOn(job, asked) || isUnnamed(job)) costs.push(...said.filter(isCost).slice(0, most.prices))
     if (prices.length > 0 && !isForTrial) break
     isTold ||= isHere
-    if (!isRead && (link === links[0] || isForTrial)) unread ||= link.text
+    const isNamed = has([plain(link.text)], wants.toReadTerms, wants.toReadPrices)
+    if (!isRead && isNamed && (link === links[0] || isForTrial)) unread ||= link.text
   }
   limit.met()
   const lines = [...new Set([...prices, ...costs])]
@@ -141,7 +142,9 @@ function linksBeside(job: Job, asked: Asked): PageElement[] {
   const farthest = goesOn(job, asked) ? Number.POSITIVE_INFINITY : most.away
   const isNameless = isUnnamed(job)
   const mayBeTerms = (one: PageElement) =>
-    isNameless && away(one) <= most.unnamed && siteOf(one.href ?? '') === siteOf(url) && !isOnOthers(job, one.href!)
+    isNameless &&
+    away(one) <= most.unnamed &&
+    (one.href ? siteOf(one.href) === siteOf(url) && !isOnOthers(job, one.href) : one.tag === 'button')
   const isOne = (one: PageElement) =>
     one.text !== asked.label &&
     one.text.length <= 60 &&
