@@ -1,8 +1,8 @@
 import { placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
-import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/press'
-import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { isIn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isWord, plain, wants } from '#rules/pages/site-words'
@@ -127,8 +127,6 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   let press: Cause | null = null
   /** Those in this document that have sent nothing so far. */
   let idle: Cause[] = []
-  /** When those were pressed that had sent nothing when their document was left. */
-  const quiet = new Set<number>()
   /** Those of its menus. */
   let guides: Cause[] = []
   /** Of the latest press that has fetched something by now. */
@@ -158,19 +156,14 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     const { last, press: before } = left
     if (!isRecent(left.at)) return null
     // What was pressed before may do something only now, and nobody has read yet what that is.
-    const isUnread = last.isUnread && !last.isTyping && last.at !== before.at
+    const isUnread = last.isUnread && last.at !== before.at
     if (it.way === 'beacon') return isUnread || (isOfSite(last, it) && !habits.foretell(it)) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
 
   /** A page before has kept it for this one, where nobody has pressed anything yet but what led there. */
   function keeperOf(it: Sending): Cause | null {
-    // Of what a page fetches, only what names a press that has sent nothing may be more than what it shows.
-    const tells = ({ label }: Cause) =>
-      it.values.some(([, value]) => letters(value).length > 2 && letters(label).includes(letters(value)))
-    const mayBe = ({ cause }: KeptAway) =>
-      it.method !== 'GET' || (it.way !== 'page' && quiet.has(cause.at) && tells(cause))
-    const found = kept.findLast((one) => mayBe(one) && isKeptIn(one.text, it))
+    const found = it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
     return found ? { ...found.cause, isKept: true } : null
   }
 
@@ -188,8 +181,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   function eitherOf(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
     const isNamed = ({ label }: Cause) => isWord.test(label) && holds(it, label)
     /** A list that saves itself names what was chosen there. The day of an order is named by whatever sends that. */
-    const isChosen = (one: Cause) =>
-      isNamed(one) && !isNamed(now) && !isChoice(plain(one.label)) && !speaksOfDeed(now.label) && !onlyGoesOn(now.label)
+    const isChosen = (one: Cause) => isNamed(one) && !isChoice(plain(one.label))
     const guidesSince = ({ at }: Cause) => guides.filter((one) => one.at > at)
     const mayHave = (one: Cause) => mayHaveBegun(one, now, guidesSince(one), it)
     /** "19:00" of "19:00 free" is sent. */
@@ -198,7 +190,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     const atOnce = patience.atOnce + (now.isUnread ? patience.toGather : 0)
     const isOwn = !now.isGuide && Date.now() - now.at <= atOnce
     const mayBe = (one: Cause) =>
-      canBeTakenBack(one.at) && (isOwn ? mayHave(one) && tells(one) && !tells(now) : mayHave(one) || isChosen(one))
+      canBeTakenBack(one.at) && (isOwn ? mayHave(one) && tells(one) : mayHave(one) || isChosen(one))
     return named(silent.findLast(mayBe), now)
   }
 
@@ -281,7 +273,6 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (press) left = { press, last: lastWord(press), at, refusedHere }
       refusedHere = undefined
       press = null
-      for (const { at } of idle) quiet.add(at)
       idle = []
       guides = []
     },

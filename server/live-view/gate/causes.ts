@@ -54,7 +54,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   const cost = isInList(label, now.page) ? (latest.costBefore ?? []) : costUpTo(latest, now.page.isQuestion)
   const known = {
     ...now,
-    costBefore: cost.filter((line) => !isSame || !isCountedOn(line, now.page.text)),
+    costBefore: cost,
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
     setBefore: setUpTo(latest, now.page),
@@ -69,10 +69,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   return {
     ...known,
     // "3.8 m" says nothing without what it belongs to.
-    before:
-      isSame && !onlyLeads(latest) && !isCountedOn(around, now.page.text) && (isWord.test(around) || sumIn(around))
-        ? around
-        : '',
+    before: isSame && !onlyLeads(latest) && !isCountedOn(around, now.page.text) && isWord.test(around) ? around : '',
     after: onlyGoesOn(label) ? after : label,
     ...(!isOnWay(label) && { thing: label }),
     ofRow: known.ofRow || rowOf(latest),

@@ -4,7 +4,7 @@ import { has, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import { isIn, notIn } from '#rules/pages/question-before-sending'
 import { aPress, isMoment, kindOf, letters, type Sending } from '#rules/pages/read-request'
-import { beginsContract, saysMore } from '#rules/pages/sent-unsaid'
+import { saysMore } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
 import { isKey, isWord, says, wordsIn } from '#rules/pages/site-words'
@@ -161,11 +161,10 @@ function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: re
 }
 const digitsOf = (line: string) => sumIn(line).replace(/[.,]00(?!\d)|\D/g, '')
 const isSwitch = /^[☐☑] /
-const mayBeItsState = (request: Sending, { asked, question }: Pick<Yes, 'asked' | 'question'>): boolean =>
+const mayBeItsState = (request: Sending, { asked }: Pick<Yes, 'asked'>): boolean =>
   request.method === 'GET' &&
   request.way === 'request' &&
   isSameSite(asked.to, new URL(request.url).host) &&
-  !beginsContract(request.url, question) &&
   !request.values.some(isMoney)
 /** What was written is posted, and its draft is no longer needed. */
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {

@@ -160,7 +160,7 @@ export function openRequestGate({
     if (away === 'counted') return void waiting.drop()
     const weighed: Weighed = { request, content, waiting, sentAt: Date.now(), ...(away && { isGivenAway: true }) }
     if (questions.join(weighed)) return
-    const cause = presses.causeOf(request) ?? (away && presses.latest()) ?? null
+    const cause = presses.causeOf(request)
     const isPressed = cause !== null && !cause.isByPage
     // The assistant has got the page back a moment after they have pressed something there.
     const isUsers = !isPressed && hands.mayHaveBegun(request)

@@ -148,11 +148,6 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     const isPatient = isOnlyTold(group) && group.took > 0 && Date.now() - group.askedAt < group.took + gathering.told
     if (isEarly || isPatient || (phase !== 'page' && isAhead()))
       return void setTimeout(() => void askAbout(key, group), gathering.first)
-    // Since it was sent, somebody may have read others like it.
-    if (phase === 'press' && all.every(({ weighed }) => isForetold(cause, weighed.request))) {
-      groups.delete(key)
-      return all.forEach((one) => void goOn(cause, one, true))
-    }
     if (phase !== 'press' || cause.isParting) {
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
       const words = last || (await wordsNow())

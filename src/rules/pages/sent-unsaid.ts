@@ -73,7 +73,7 @@ export const saysMore = ({ url, values }: Sending, told: string): boolean =>
   )
 
 /** “/subscriptions/monthly” may be told the very same as “/orders”. */
-export const beginsContract = (url: string, told: string): boolean =>
+const beginsContract = (url: string, told: string): boolean =>
   wordsIn(new URL(url).pathname).some((word) => has([word], says.contracts) && !isIn(plain(told), word))
 
 const numbersIn = (line: string): number[] => plain(line).match(/\d+/g)?.map(Number) ?? []
