@@ -79,13 +79,15 @@ export function dayOfFigure(text: string): ReturnType<typeof dayNamedIn> {
   // "Am 3. Dezember" is one part.
   const parts = text.split(/(?:[,;!?]|(?<!\s\d{1,2})\.)\s+/)
   const figure = parts.findIndex((part) => amountsIn(withoutDates(part)).length > 0)
-  const isOther = (part: string) =>
-    metricNamed(part) === '' &&
-    amountsIn(withoutDates(part)).length === 0 &&
-    said(withoutDates(part)).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
-  const own = parts.filter((part, at) => figure < 0 || at <= figure || !isOther(part))
+  const own = parts.filter((part, at) => figure < 0 || at <= figure || !isOfOther(part))
   return dayNamedIn(own.join(', '), today())
 }
+
+/** "But the fish on Saturday" names something else beside the day, while "but on Saturday" and "but paid on Saturday" tell that of the figure. */
+const isOfOther = (part: string) =>
+  metricNamed(part) === '' &&
+  amountsIn(withoutDates(part)).length === 0 &&
+  said(withoutDates(part)).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
 
 /** "47.20 at Aldi, of which 13 on nappies" comes to 47.20: both are found by their names, and nothing is counted twice. */
 function withPartApart(entries: Candidate[], written: string): Candidate[] {
@@ -180,7 +182,10 @@ function withoutEvents(told: string): string {
     (isToCome.test(part) ||
       willDo.test(part) ||
       timesIn(part).some(({ said: { clock, every } }) => clock || every) ||
-      (isElse.test(part) && !says(part, 'been', 'past')))
+      (isElse.test(part) &&
+        !says(part, 'been', 'past') &&
+        isOfOther(part) &&
+        timesIn(part).some(({ said }) => said.weekdays)))
   const parts = message.split(eachEvent)
   return parts.filter((part, at) => at === 0 || !isEvent(part)).join(', ')
 }

@@ -463,6 +463,9 @@ test.each([
 test.each([
   ['spent 9.50 at the market but the fish i get on Saturday', '2026-03-11'],
   ['spent 9.50 at the market but that was on Saturday', '2026-03-07'],
+  ['spent 9.50 at the market but on Saturday', '2026-03-07'],
+  ['9.50 au marché, mais c’était samedi', '2026-03-07'],
+  ['9.50 au marché mais hier', '2026-03-10'],
   ['HO SPESO 9.50 MA IL BACCALA LO PRENDO SABATO', '2026-03-11'],
   ['Metzger 9.50, den Fisch hol ich Samstag', '2026-03-11'],
   ['9.50 de carne y el pescado lo compro el sábado', '2026-03-11'],
