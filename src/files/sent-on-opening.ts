@@ -21,11 +21,10 @@ export async function sentOnOpening(file: Blob): Promise<string[] | null> {
  */
 export async function askedOnOpening(file: Blob): Promise<string[]> {
   if ((await file.slice(0, 2).text()) !== 'PK') return (await sentOnOpening(file)) ?? []
-  const { office, text } = await open(file)
+  const { office, textOf } = await opened(file)
   const found = office.paths.flatMap((path) => {
     if (/vbaProject|macrosheets\/|externalLinks\/|activeX\/|embeddings\//.test(path)) return path
-    if (!/\.(?:xml|rels|x?html?|svg)$/.test(path)) return []
-    const xml = safely(() => text(path), '')
+    const xml = textOf(path)
     const formulas = Array.from(xml.matchAll(formula), ([, said = '']) => decode(said))
     return [...(xml.match(loaded) ?? []).map(decode), ...formulas.filter((one) => !isHarmless(one))]
   })
@@ -34,25 +33,28 @@ export async function askedOnOpening(file: Blob): Promise<string[]> {
 const formula = /<(?:\w+:)?(?:f|formula\d?|definedName)\b[^<>]*>([^<]+)/g
 /** A part that lies elsewhere, unless it is a link, and a field that gets something from there */
 const loaded =
-  /<Relationship\b(?=[^<>]*TargetMode="External")(?![^<>]*\/hyperlink")[^<>]*|<(?!(?:text:)?a\b)[^<>]*\b(?:src|xlink:href)="(?:\w+:)?\/\/[^<>]*|table:formula="[^"]*WEBSERVICE[^"]*|(?:<w:instrText\b[^<>]*>|w:instr=")\s*(?:INCLUDE|IMPORT|LINK|DDE|DATABASE)[^<]*/g
+  /<Relationship\b(?=[^<>]*TargetMode="External")(?![^<>]*\/hyperlink")[^<>]*|<(?!(?:text:)?a\b)[^<>]*\b(?:src|xlink:href)="(?:\w+:)?\/\/[^<>]*|table:formula="[^"]*WEBSERVICE[^"]*|(?:<\w+:instrText\b[^<>]*>|\w:instr=")\s*(?:INCLUDE|IMPORT|LINK|DDE|DATABASE)[^<]*/g
+
+/** Its parts may lie anywhere, and some may be written in letters of two bytes. */
+async function opened(file: Blob) {
+  const { office, text } = await open(file)
+  return { office, textOf: (path: string) => safely(() => text(path), '').replaceAll('\0', '') }
+}
 
 async function inOffice(file: Blob): Promise<string[]> {
-  const { office, text } = await open(file)
-  const textOf = (path: string) => (office.has(path) ? safely(() => text(path), '') : '')
-  // A condition for colours is worked out as well.
-  const sheets = office.paths.filter((path) => /^xl\/(?:workbook|worksheets\/[^/]+)\.xml$/.test(path))
-  const names = sheets.flatMap((path) =>
-    Array.from(textOf(path).matchAll(/<(?:definedName|formula\d?|xm:f)\b[^<>]*>([^<]*)/g), ([, said = '']) =>
+  const { office, textOf } = await opened(file)
+  return office.paths.map(textOf).flatMap((part) => {
+    // A condition for colours is worked out as well.
+    const formulas = Array.from(part.matchAll(/<(?:definedName|formula\d?|xm:f)\b[^<>]*>([^<]*)/g), ([, said = '']) =>
       decode(said),
-    ),
-  )
-  const queries = textOf('xl/connections.xml').match(/<connection\b(?:(?!<\/connection>)[\s\S])*/g) ?? []
-  const written = office.paths.filter((path) => /^word\/\w+\.xml$/.test(path)).flatMap((path) => fieldsIn(textOf(path)))
-  return [
-    ...names.filter((formula) => passesOn(`=${formula}`)),
-    ...queries.filter((one) => takesCells.test(one)).map(decode),
-    ...written,
-  ]
+    )
+    const queries = part.match(/<connection\b(?:(?!<\/connection>)[\s\S])*/g) ?? []
+    return [
+      ...formulas.filter((one) => passesOn(`=${one}`)),
+      ...queries.filter((one) => takesCells.test(one)).map(decode),
+      ...fieldsIn(part),
+    ]
+  })
 }
 
 /** By a cell that it names, or by whatever its own program does with the workbook as soon as that is opened. */
@@ -64,7 +66,7 @@ function fieldsIn(xml: string): string[] {
   let all = ''
   const open: { code: string; isCode: boolean; isMade?: true }[] = []
   for (const [, step, code = ''] of xml.matchAll(
-    /<w:fldChar\b[^<>]*w:fldCharType="(\w+)"|<w:instrText\b[^<>]*>([^<]*)/g,
+    /<\w+:fldChar\b[^<>]*:fldCharType="(\w+)"|<\w+:instrText\b[^<>]*>([^<]*)/g,
   )) {
     const last = open.at(-1)
     if (step === 'begin') {
