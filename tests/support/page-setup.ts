@@ -31,9 +31,9 @@ for (const name of ['setTimeout', 'setInterval'] as const) {
 }
 /** A page that is closed does nothing more. Here it would go on, and miss its window, as would a part of the app that comes only then. */
 afterAll(async () => {
-  await vi.dynamicImportSettled()
   isClosed = true
   for (const timer of timers) clearTimeout(timer)
+  await vi.dynamicImportSettled()
 })
 
 /** As for whoever was here before. */
