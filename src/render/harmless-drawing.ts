@@ -23,4 +23,6 @@ const pages = { WHOLE_DOCUMENT: true, FORBID_TAGS: loading, FORBID_ATTR: ['style
 export const harmlessPage = (page: string): string =>
   DOMPurify(window)
     .sanitize(page, pages)
+    // Without that, these programs take “Müller” for “MÃ¼ller”.
+    .replace('<head>', '<head><meta charset="utf-8">')
     .replace(/(>\s*)(?==)/g, "$1'")
