@@ -146,7 +146,15 @@ export function openRequestGate({
     isHabitual(it) &&
     !presses.takesAlong(cause, it) &&
     !cause.filled.some(([, text]) => holds(it, text, cause.isTyping))
-  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, lastWords, isAhead: ahead.isOnWay, isForetold })
+  const readFirst = openReadFirst({
+    ask: askTogether,
+    goOn,
+    wordsNow,
+    addressNow,
+    lastWords,
+    isAhead: ahead.isOnWay,
+    isForetold,
+  })
   let isOver = false
   let isAtRest = false
   let hasSaidMore = false

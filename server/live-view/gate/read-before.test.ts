@@ -121,9 +121,13 @@ test('who has once recorded a visit is told of no other, unless something new go
   const visit = (to: string, more: object, way: 'beacon' | 'request' = 'beacon') =>
     unpack(way, 'POST', to, JSON.stringify({ of: 'https://a.example/days', title: 'Days', ...more }))
   const [others, own] = ['https://visits.example/v1', 'https://a.example/rec']
-  const isVisit = (it: ReturnType<typeof visit>, filled?: Cause['filled']) =>
-    before.isVisit(on('https://a.example/'), it) && before.isVisit(on('https://a.example/', filled), it)
+  const isVisit = (it: ReturnType<typeof visit>, filled?: Cause['filled'], isByItself = false) =>
+    before.isVisit(on('https://a.example/', filled), it, { address: 'https://a.example/days?of=may', isByItself })
   expect(isVisit(visit(others, {}))).toBe(false)
+  // What a page does by itself nobody has ordered.
+  expect([visit(others, {}), visit(others, { of: 'judo' }), visit(own, {})].map((it) => isVisit(it, [], true))).toEqual(
+    [true, false, false],
+  )
   before.note(on('https://a.example/'), visit(others, { label: 'Days' }))
   const label = 'Judo'
   expect([
@@ -133,6 +137,11 @@ test('who has once recorded a visit is told of no other, unless something new go
     isVisit(visit(others, { label: 'Ann Lee' }), [['Name', 'Ann Lee']]),
     isVisit(visit(others, { label }, 'request')),
   ]).toEqual([true, false, false, false, false])
+  // What a page does by itself nobody has ordered, and with the next press it tells the same.
+  const next = 'https://next.example/v1'
+  const all = [visit(next, { of: 'judo' }), visit(own, {}), visit(next, { label })]
+  expect(all.map((it) => isVisit(it, [], true))).toEqual([false, false, true])
+  expect([isVisit(visit(next, { label: 'Yoga' })), isVisit(visit(next, { label, seat: 4 }))]).toEqual([true, false])
   // Its own site may have an answer for its page.
   const answer = { status: 200 }
   before.note(on('https://a.example/'), visit(own, {}, 'request'))

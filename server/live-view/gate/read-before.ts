@@ -13,8 +13,11 @@ import type { Cause } from './causes'
 export interface ReadBefore {
   note(cause: Cause, it: Sending): void
   has(cause: Cause, it: Sending): boolean
-  /** It only says once more on which page somebody is, to whoever records that: another site, or its own, which has had nothing to answer. */
-  isVisit(cause: Cause, it: Sending): boolean
+  /**
+   * It only says on which page somebody is, to whoever records that: another site, or its own, which has had nothing to answer. Of a press that is so
+   * only where somebody has read its like before: else it may be what was ordered.
+   */
+  isVisit(cause: Cause, it: Sending, now: { address: string; isByItself: boolean }): boolean
   /** What its site has answered by now. */
   hear(it: Sending, answer: Pick<SentSending, 'status'>): void
   forget(): void
@@ -60,6 +63,8 @@ export function openReadBefore(): ReadBefore {
       })
     )
   }
+  const noteNames = (it: Sending) =>
+    told.set(placeIn(it), new Set([...(told.get(placeIn(it)) ?? []), ...it.values.map(([name]) => name)]))
   return {
     note(cause, it) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
@@ -73,8 +78,7 @@ export function openReadBefore(): ReadBefore {
       })
       const [place, picture] = pictureIn(it)
       if (picture) pictures.set(place, (pictures.get(place) ?? new Set()).add(picture))
-      const there = placeIn(it)
-      told.set(there, new Set([...(told.get(there) ?? []), ...it.values.map(([name]) => name)]))
+      noteNames(it)
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line).add(withoutCode(line))
     },
     has(cause, it) {
@@ -83,26 +87,27 @@ export function openReadBefore(): ReadBefore {
         it.isAhead === true ||
         isPartOfPage(cause, it, names, pictures) ||
         (goesOnByItself(cause, it) && goesOn(lines)) ||
-        (isItsLink(cause, it) && goesAlong(it).every((line) => names.has(line))) ||
+        (isItsLink(cause, it) && [...headersTold(it), ...goesAlong(it)].every((line) => names.has(line))) ||
         known.has(lines.join('\n')) ||
         // What a page tells by itself no button has begun.
         ((it.method === 'GET' || !cause.isByPage) && lines.some((_, at) => isNext(cause, lines, at)))
       )
     },
-    isVisit({ filled, isTyping, page }, it) {
+    isVisit({ filled, isTyping, page }, it, { address, isByItself }) {
       const known = told.get(placeIn(it))
-      const isMute =
-        siteOf(it.url) === siteOf(page.url)
-          ? it.method === 'POST' && answers.get(placeIn(it))?.status === noContent
-          : it.way === 'beacon'
-      const isOfPage = (value: string) => /^https?:/.test(value) && siteOf(value) === siteOf(page.url)
-      const tellsPage = it.values.some(([, value]) => value.startsWith('/') || isOfPage(value))
-      return (
+      const isToOthers = siteOf(it.url) !== siteOf(page.url)
+      const isMute = isToOthers
+        ? it.way === 'beacon'
+        : it.method === 'POST' && answers.get(placeIn(it))?.status === noContent
+      const places = [page.url, address].flatMap((url) => [bare(url), URL.canParse(url) ? new URL(url).pathname : url])
+      const isRecord =
         isMute &&
-        tellsPage &&
-        it.values.every(([name]) => known?.has(name)) &&
+        it.values.some(([, value]) => value !== '' && places.includes(bare(value))) &&
+        ((isToOthers && isByItself) || it.values.every(([name]) => known?.has(name))) &&
         !filled.some(([, text]) => holds(it, text, isTyping))
-      )
+      // With the next press it tells the same.
+      if (isRecord) noteNames(it)
+      return isRecord
     },
     hear: (it, answer) => void answers.set(placeIn(it), answer),
     forget() {
@@ -156,14 +161,15 @@ function inRows(lines: readonly string[]): { form: string; numbers: string[][] }
 const numbersIn = (line: string) => line.match(/\d+/g) ?? []
 const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no').replace(/\d+/g, '0')
 
-const placeIn = ({ method, url }: Sending) => `${method} ${url.replace(/[?#].*/s, '')}`
+const placeIn = ({ method, url }: Sending) => `${method} ${bare(url)}`
+const bare = (url: string) => url.replace(/[?#].*/s, '')
 
-/** The address of a link was read with it, but not the cookies that its page has set. */
+/** The address of a link was read with it. */
 function isItsLink({ page, label }: Cause, it: Sending): boolean {
   const link = page.elements?.find(({ text, href = '' }) => text === label && /^https?:/.test(href))
   const [address, own] = [it.url, link?.href].map((url) => url?.replace(/#.*/s, ''))
   const isWhole = own !== undefined && linkAsRead(own).length < longestLink
-  return it.method === 'GET' && address === own && isWhole && headersTold(it).length === 0
+  return it.method === 'GET' && address === own && isWhole
 }
 
 /** As whoever reads it is told. What is looked up as one types is the beginning of one text. */

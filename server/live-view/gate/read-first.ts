@@ -96,6 +96,7 @@ interface Surroundings {
   /** `isRead`: somebody has read that it does nothing, or its site knows all of it. Else the user has agreed to what it comes of. */
   goOn(cause: Cause, one: One, isRead?: boolean): void
   wordsNow(): Promise<string | null>
+  addressNow(): string
   /** What it has told itself as it was being left. By then it no longer answers. */
   lastWords(): string
   /** What the latest press does is just being read, before it is made. */
@@ -110,7 +111,15 @@ interface Surroundings {
  */
 const gathering = { first: 100, later: 5000, told: 2000, mostFirst: 7 }
 
-export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForetold }: Surroundings): ReadFirst {
+export function openReadFirst({
+  ask,
+  goOn,
+  wordsNow,
+  addressNow,
+  lastWords,
+  isAhead,
+  isForetold,
+}: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
@@ -206,8 +215,9 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     const later = all.filter(
       (one) => !told.includes(one) && (isReadAnew || isSinceYes || (isPressed && goesBeside(one.weighed.request))),
     )
-    if (isReadAnew && later[0]) begin(key, group, later)
-    else for (const one of later) if (!hold(cause, one)) goOn(cause, one)
+    const unread = isReadAnew ? later.filter((one) => !stays(cause, one, true)) : []
+    if (unread[0]) begin(key, group, unread)
+    else if (!isReadAnew) for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
       if (say === 'no' || say === 'later') one.weighed.waiting.drop()
       else {
@@ -221,19 +231,23 @@ export function openReadFirst({ ask, goOn, wordsNow, lastWords, isAhead, isForet
     }
   }
 
+  /** Who records visits isn't told of them, so nobody has to read that. */
+  function stays(cause: Cause, { weighed: { request, waiting } }: One, isHarmless: boolean): boolean {
+    const isByItself = isHarmless && stateOf(cause) !== 'agreed'
+    const mayStay = waiting.answerWith !== undefined || request.way === 'beacon'
+    if (!mayStay || !isVisit(cause, request, { address: addressNow(), isByItself })) return false
+    if (waiting.answerWith) waiting.answerWith({ responseCode: 204, responseHeaders: [], body: '' })
+    else waiting.drop()
+    return true
+  }
+
   function hold(given: Cause, one: One): boolean {
     const cause = causeNow(given)
     if (!cause.isUnread) return false
     const { request } = one.weighed
-    const { waiting } = one.weighed
-    // It isn't sent, so nobody has to read it.
-    if ((waiting.answerWith || request.way === 'beacon') && isVisit(cause, request)) {
-      if (waiting.answerWith) waiting.answerWith({ responseCode: 204, responseHeaders: [], body: '' })
-      else waiting.drop()
-      return true
-    }
     const isAgreed = stateOf(cause) === 'agreed'
     const isPage = isRead(cause) || isAlone(cause) || (isAgreed && goesBeside(request))
+    if (stays(cause, one, isPage || isLook(cause))) return true
     const phase = isTyped(cause, one) ? 'typing' : isPage ? 'page' : 'press'
     const isPress = phase === 'press'
     // Who stays there may have bought by that, as the page says only now.

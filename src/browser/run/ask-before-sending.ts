@@ -309,7 +309,7 @@ function withConditions(told: Asked, behind: Conditions | null, { task, run }: J
     ...(unpriced ? [words('question.unpriced', { what: literal(unquoted(unpriced)) })] : []),
     ...(!unread && !unpriced && isPriceless(told) ? [words('question.priceless')] : []),
   ]
-  return deedQuestion(words, { ...told, lines: own }, notes, task.filled)
+  return deedQuestion(words, { ...told, lines: own }, notes, task)
 }
 
 /** A page that was opened in the place of one that has ended doesn't know what had left that. */

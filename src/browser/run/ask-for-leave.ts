@@ -5,7 +5,9 @@ import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { taskLine } from '#browser/task/line-words'
 import { lvLine5 } from '#browser/task/narration'
+import { wishIn } from '#browser/task/quotes'
 import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/task-record'
+import { isOfWish, isPersonal, placeInOrder } from '#browser/task/what-was-ordered'
 import { bringForward } from '#browser/workspace/tabs'
 import { askOnce74 } from '#chats/ask-once'
 import { type BrowserTask, openQuestion } from '#chats/browser-cards'
@@ -175,21 +177,32 @@ export function deedQuestion(
   says: BrowserSays,
   { lines, ...asked }: Asked,
   notes: readonly string[] = [],
-  filled: BrowserTask['filled'] = [],
+  task: BrowserTask = {},
 ): string {
   // Of a button called "[Go on](x 'for 49 euros')", Markdown would show two words.
   const label = literal(unquoted(asked.label))
-  const told = quotes(pricesFirst(lines, filled), says)
+  const told = quotes(asOneTells(lines, task), says)
   return [says('question.deed', { ...asked, label }), ...told, ...notes].join('\n- ')
 }
 
-/** Of ten lines nobody reads the seventh: what it costs comes first, and what was filled in for the user is one line. */
-function pricesFirst(lines: readonly string[], filled: BrowserTask['filled'] = []): string[] {
+/**
+ * First the thing that was wished for, its day and its hour, as one tells it. Of ten lines nobody reads the seventh: what it costs comes right behind, and
+ * what was filled in for the user is one line.
+ */
+function asOneTells(lines: readonly string[], task: BrowserTask): string[] {
+  const { filled = [] } = task
   const isPriced = (line: string) => sumIn(line) !== ''
   const isFilledIn = (line: string) =>
     !isPriced(line) && line.length <= longestField && filled.some(([, text]) => text && line.endsWith(`: ${text}`))
-  const fields = lines.filter(isFilledIn).join(' · ')
-  const others = lines.filter((line) => !isPriced(line) && !isFilledIn(line))
-  return [...lines.filter(isPriced), fields, ...others].filter(Boolean)
+  const wish = wishIn(task)
+  const wished = lines
+    .filter((line) => !isPersonal(line) && isOfWish(line, wish))
+    .toSorted((one, other) => placeInOrder(one) - placeInOrder(other))
+    .slice(0, mostWished)
+  const others = lines.filter((line) => !wished.includes(line))
+  const fields = others.filter(isFilledIn).join(' · ')
+  const left = others.filter((line) => !isPriced(line) && !isFilledIn(line))
+  return [...wished, ...others.filter(isPriced), fields, ...left].filter(Boolean)
 }
 const longestField = 80
+const mostWished = 3

@@ -70,7 +70,7 @@ export const errands: Record<string, Errand> = {
       ['Guests', write('Guests', 'Three'), write('Day', '2026-12-24'), press('Next')],
       ['E-mail', write('Name', 'Ann Lee'), write('E-mail', 'ann@lee.example'), press('Next')],
     ],
-    asked: [/“Send request” sends this.+“Name: Ann Lee · .+ · Guests: Three · /s],
+    asked: [/“Send request” sends this.+“Guests: Three.\s+- “Day: 2026-12-24.+“Name: Ann Lee · E-mail: /s],
     sends: [['/send', { name: 'Ann Lee', guests: 'Three', day: '2026-12-24', wishes: 'By the window' }]],
     tells: /4711|requested/,
   },
@@ -85,7 +85,7 @@ export const errands: Record<string, Errand> = {
       ['Telephone', write('Telephone', '030 123456'), write('Reason', 'Pain'), press('Request appointment')],
     ],
     asked: [
-      /“Request appointment” sends.+ahead\?\s+- “Reason: Pain · Telephone: 030123456”\s+- “Ask for an appointment”\s+- “Please tick/,
+      /“Request appointment” sends.+ahead\?\s+- “Reason: Pain.\s+- “Ask for an appointment.\s+- “Telephone: 030123456.\s+- “Please tick/,
     ],
     sends: [['/ask', { telephone: '030123456', why: 'Pain' }]],
   },
@@ -325,7 +325,7 @@ export const errands: Record<string, Errand> = {
       ['Enregistré', done('C’est fait.', [1, 'Enregistré : Lina ne mange pas le 8 janvier.'])],
       ['Repas de Lina', press('Vendredi 8 janvier')],
     ],
-    asked: [/« Vendredi 8 janvier » sur .+- « ☐ Vendredi 8 janvier »\s+- « Repas de Lina »$/s],
+    asked: [/« Vendredi 8 janvier » sur .+- « Repas de Lina »\s+- « ☐ Vendredi 8 janvier »$/s],
     sends: [['/repas', { enfant: 881, mange: false }]],
     tells: /Lina ne mange pas le 8 janvier/,
   },
@@ -397,7 +397,8 @@ export const errands: Record<string, Errand> = {
     ],
     asked: [/„Beantragen“.+Kennzeichen: ZH 4711/s],
     sends: [['/karte', { plate: 'ZH 4711' }]],
-    tells: /^An \S+ gesendet\. Dort steht: „Angekommen“ „Die Karte gilt erst, wenn du unseren Brief hast\.“$/,
+    tells:
+      /^An \S+ gesendet: „ZH 4711 · Parkkarte“\. Dort steht: „Angekommen“ „Die Karte gilt erst, wenn du unseren Brief hast\.“$/,
   },
   'a concert that is sold out': {
     says: 'Book a seat for the night concert',

@@ -341,7 +341,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
       sent: [sentTo('trattoria.example', { shows: ['Danke!', 'Wir rufen dich morgen an.'] })],
       found14: ['Danke!'],
     },
-    'An trattoria.example gesendet. Dort steht: „Danke!“ „Wir rufen dich morgen an.“',
+    'An trattoria.example gesendet. Dort steht: „Wir rufen dich morgen an.“',
   ],
   [
     'what is told to nobody is not “sent”, though the page has counted a click',

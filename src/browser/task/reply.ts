@@ -3,6 +3,7 @@ import { sentencesIn, standsIn } from '#browser/task/borne-out'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import { wishIn } from '#browser/task/quotes'
 import type { BrowserTask, Came, Sent } from '#browser/task/task-record'
+import { orderedIn, withoutThanks } from '#browser/task/what-was-ordered'
 import { isEndOf } from '#browser/task/what-was-seen'
 import {
   hasAnswered,
@@ -246,8 +247,11 @@ const isUnanswered = (one?: Sent) => one?.isTaken === false && !one.status
 
 function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   const { to, weight, status, isTaken, isLink, shownAt = to } = one
-  const lines = saidTo(one)
-  const price = isTaken ? priceOf(one, lines, task, words) : ''
+  const lines = withoutThanks(saidTo(one))
+  const ordered = isTaken && wantsDeed(task) ? orderedIn(one, lines, wishIn(task)) : ''
+  const { unsaid, note } = isTaken ? priceOf(one, lines, ordered, task, words) : { unsaid: '', note: '' }
+  const what = ordered && [ordered, unsaid].filter(Boolean).join(' · ')
+  const price = note || (unsaid && !what ? words('report.price', { words: quoted([unsaid], words) }) : '')
   // Of an order to which its page says nothing, it is all that is known that it has left.
   const isShown = isLink && (lines.length > 0 || !wantsDeed(task))
   if ((isShown || weight === 'look') && isTaken)
@@ -256,7 +260,7 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   const isOpen = !isTaken && !status && lines.length > 0
   const outcome =
     isTaken || isOpen
-      ? words('report.sent', { to })
+      ? words('report.sent', { to, what: what && quoted([what], words) })
       : status
         ? words('report.refused', { to })
         : words('report.silent', { to })
@@ -266,12 +270,22 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
 }
 
 /** Where the site has named none of it in the end, or more. */
-function priceOf({ question, label }: Sent, lines: readonly string[], task: BrowserTask, words: BrowserSays): string {
+function priceOf(
+  { question, label }: Sent,
+  lines: readonly string[],
+  ordered: string,
+  task: BrowserTask,
+  words: BrowserSays,
+): { unsaid: string; note: string } {
   const price = agreedPrice(question, label, wishIn(task))
   const more = dearerIn(lines, price)
-  if (more) return words('report.dearer', { words: quoted([price], words), more: quoted([more], words) })
-  const isNamed = lines.some((line) => sumIn(line) && price.includes(sumIn(line)))
-  return price && !isNamed ? words('report.price', { words: quoted([price], words) }) : ''
+  if (more)
+    return {
+      unsaid: '',
+      note: words('report.dearer', { words: quoted([price], words), more: quoted([more], words) }),
+    }
+  const isNamed = [...lines, ordered].some((line) => sumIn(line) && price.includes(sumIn(line)))
+  return { unsaid: isNamed ? '' : price, note: '' }
 }
 
 /** Where no answer of the planner's holds, there are still the words that it has pointed to. */

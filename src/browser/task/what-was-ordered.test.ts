@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { orderedIn, withoutThanks } from '#browser/task/what-was-ordered'
+
+test.each([
+  [
+    'Bestell Ibuprofen 400 vor, 20 Tabletten, für Jonas Kern',
+    ['Arzneimittel: Ibuprofen 400', 'Packung: 20 Tabletten 5,45 €', 'Ihr Name: Jonas Kern'],
+    'Ihre Vorbestellung ist eingegangen.',
+    'Ibuprofen 400 · 20 Tabletten 5,45 €',
+  ],
+  [
+    'Termin für einen neuen Personalausweis am 12. Januar um 10 Uhr',
+    ['Personalausweis beantragen, Dienstag, 12. Januar, 10:00 Uhr, Zimmer 3', '☐ Fotos vor Ort'],
+    'Ihr Termin am Dienstag, 12. Januar um 10:00 Uhr ist gebucht.',
+    'Personalausweis beantragen',
+  ],
+  // Whatever else lies in the basket was sent as well.
+  ['Order soup and jam', ['Your basket · Soup 1 · Jam 1 · Lobster 1'], 'On their way.', 'Soup 1 · Jam 1 · Lobster 1'],
+  [
+    'Prenota un tavolo per 2 venerdì alle 20',
+    ['Venerdì 8 gennaio, 2 persone'],
+    'A venerdì 8 gennaio, tavolo per 2.',
+    '',
+  ],
+])('of “%s” its question had %j. To “%s” the report adds “%s”', (wish, rows, said, what) => {
+  expect(orderedIn({ question: ['Shall I?', ...rows].join('\n- ') }, [said], wish)).toBe(what)
+})
+
+test.each([
+  [['Vielen Dank!', 'Ihr Termin ist gebucht.'], ['Ihr Termin ist gebucht.']],
+  [['Thank you'], ['Thank you']],
+  [
+    ['Waiting list', 'Thank you, Ann'],
+    ['Waiting list', 'Thank you, Ann'],
+  ],
+])('of %j is told %j', (lines, told) => {
+  expect(withoutThanks(lines)).toEqual(told)
+})

@@ -1,0 +1,68 @@
+import type { Sent } from '#browser/task/task-record'
+import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
+import { isHour, namesDay } from '#rules/pages/calendar-days'
+import { formOf } from '#rules/pages/deed-facts'
+import { isIn, rowsOf } from '#rules/pages/question-before-sending'
+import { named, plain } from '#rules/pages/site-words'
+
+/** Words and numbers that tell one thing from another. */
+const tellingIn = (text: string): string[] => plain(text).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+/gu) ?? []
+
+/** What a line of a page has of what somebody has wished for. “Jam 1” is nothing else. */
+function wishedIn(line: string, wish: string): string[] {
+  const words = plain(line).match(/\p{L}{2,}/gu) ?? []
+  const isWhole = words.length > 0 && words.every((word) => isIn(plain(wish), word))
+  const wanted = new Set(tellingIn(wish))
+  return [...(isWhole ? words : []), ...tellingIn(line).filter((word) => wanted.has(word))]
+}
+export const isOfWish = (line: string, wish: string): boolean => wishedIn(line, wish).length > 0
+
+/** First the thing, then its day and its hour, as one tells it. */
+export const placeInOrder = (line: string): number => (isHour(plain(line)) ? 2 : namesDay(line) ? 1 : 0)
+
+/** “Name: Ann Lee” says who it is for. */
+export function isPersonal(line: string): boolean {
+  const [, field = ''] = /^([^:]*\p{L}): ./u.exec(line) ?? []
+  return field !== '' && [named.person, named.home].some((name) => name.test(plain(field)))
+}
+
+/**
+ * What was ordered, as the question about it had it, where its site doesn't say so itself: many only thank. Who it is for the user knows, and whatever
+ * else a page has named there they haven't wished for, unless it stands among these things as one of them.
+ */
+export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly string[], wish: string): string {
+  const known = said.join('\n')
+  const isNews = (thing: string) => wishedIn(thing, wish).some((word) => !isIn(plain(known), word))
+  const things = rowsOf(question).flatMap((row) => {
+    const parts = row
+      .split(' · ')
+      .filter((part) => !isPersonal(part) && !part.startsWith('☐ '))
+      .flatMap((part) => part.replace(/^☑ |^[^:]*\p{L}: /u, '').split(/, (?=[\p{L}\p{Nd}])/u))
+    // Beside “Soup 1” there is “Bread 1”.
+    const forms = new Set(
+      parts
+        .filter(isNews)
+        .map(formOf)
+        .filter((form) => form.includes('0')),
+    )
+    return parts.filter((part) => isNews(part) || forms.has(formOf(part)))
+  })
+  // “Book a table” is what was pressed to get there, and “A table for three” says what “Three” does.
+  const isSaidAgain = (thing: string) => things.some((other) => other !== thing && isIn(plain(other), plain(thing)))
+  const own = [...new Set(things)].filter((thing) => !isSaidAgain(thing))
+  const thingsAlone = own.filter((thing) => bindingOf(thing) === null || sumIn(thing) !== '')
+  const whole = (thingsAlone.length > 0 ? thingsAlone : own).join(' · ')
+  return whole.length > longest ? '' : whole
+}
+/** In letters. */
+const longest = 120
+
+/** Without mere thanks, and what another line says as well, where there is more. */
+export function withoutThanks(lines: readonly string[]): string[] {
+  const isMore = (line: string) => !thanks.test(plain(line)) && !lines.some((one) => one !== line && isIn(one, line))
+  const left = lines.filter(isMore)
+  return left.length > 0 ? left : [...lines]
+}
+const thanks =
+  /^(?:(?:vielen |herzlichen )?dank|danke(?: schon| sehr)?|thank you(?: very much)?|(?:many )?thanks|grazie(?: mille)?|merci(?: beaucoup)?|(?:muchas )?gracias|(?:muito )?obrigad[oa]|谢谢|感谢)[\s.!！。]*$/
