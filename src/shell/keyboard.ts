@@ -1,10 +1,10 @@
-import { composerField, focusComposer } from '#chats/writing/composer'
+import { composerField, focusComposer, isSendKey } from '#chats/writing/composer'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { hasLayer, topLayer } from '#kit/layers'
 import { closeMenu } from '#kit/menus'
-import { findId, isComposing } from '#kit/page'
-import { isDesktop19, matches } from '#kit/screen-size'
+import { findId } from '#kit/page'
+import { isDesktop19 } from '#kit/screen-size'
 import { __vexoraHandleBack, endSelection } from '#shell/back'
 import { openFind103 } from '#shell/find-in-chat'
 import { closePalette103, openPalette103 } from '#shell/palette'
@@ -59,10 +59,7 @@ export function wireEnterKey(): void {
 }
 
 function onEnter(event: KeyboardEvent): void {
-  if (event.key !== 'Enter' || isComposing(event) || event.target !== composerField()) return
-  const withModifier = event.ctrlKey || event.metaKey
-  const sends = !event.shiftKey && isDesktop19() && !matches('(pointer: coarse) and (not (any-pointer: fine))')
-  if (!withModifier && !sends) return
+  if (event.target !== composerField() || !isSendKey(event)) return
   event.preventDefault()
   // Held down, it sends once.
   if (!event.repeat) void send()

@@ -6,7 +6,7 @@ import { whenRowStands } from '#chats/messages/row-parts'
 import { takeBackWork, timeOf } from '#chats/messages/take-back'
 import { keptOf, markAs, ofOthersIn, unreadIn } from '#chats/others-words'
 import { chatsSays } from '#chats/says'
-import { broughtIn } from '#chats/writing/composer'
+import { broughtIn, isSendKey } from '#chats/writing/composer'
 import { draftOf, editDraft, keepDraft } from '#chats/writing/composer-draft'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -83,7 +83,8 @@ export function startEditMessage(row: HTMLElement, message: Message, words?: str
   })
   box.addEventListener('keydown', (event) => {
     if (isComposing(event)) return
-    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) box.requestSubmit()
+    // The other keys of the box are buttons, which Enter presses.
+    if (event.target === field && isSendKey(event)) box.requestSubmit()
     else if (event.key === 'Escape') leave()
     else return
     event.preventDefault()

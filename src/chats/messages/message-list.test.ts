@@ -198,6 +198,28 @@ test('editing a message runs its turn again, and what followed before comes back
   expect(contents(chat.messages)).toEqual(['New words', 'New answer'])
 })
 
+test('in the box of a message Enter sends as below the chat, and Shift with it begins a new line', async () => {
+  late.retrySend20 = vi.fn()
+  const [message] = talk(1) as [Message]
+  showChat([message])
+  const strike = (more: KeyboardEventInit) => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true, ...more })
+    rowOf(message).querySelector('textarea')!.dispatchEvent(event)
+    return event.defaultPrevented
+  }
+  press(rowOf(message), '[data-edit]')
+  // A phone has no Shift, and its Enter is the only way to a new line.
+  vi.stubGlobal('matchMedia', () => ({ matches: false }))
+  expect(strike({})).toBe(false)
+  vi.stubGlobal('matchMedia', (query: string) => ({ matches: query === '(hover: hover) and (pointer: fine)' }))
+  expect(strike({ shiftKey: true })).toBe(false)
+  expect(late.retrySend20).not.toHaveBeenCalled()
+  expect(strike({})).toBe(true)
+  await vi.dynamicImportSettled()
+  expect(late.retrySend20).toHaveBeenCalledOnce()
+  vi.unstubAllGlobals()
+})
+
 test('a message that waits for the connection is reworded in its place, and those after it stay', async () => {
   late.retrySend20 = vi.fn()
   const written = ['One', 'Two'].map((text) => says('user', text, { queueId20: queueMessage(text, null)!.id }))
@@ -319,4 +341,12 @@ test('a new question stands below the bar of a task that is at work', async () =
   }
   const usual = await gap(() => null)
   expect((await gap(() => says('assistant', 'At work'))) - usual).toBeGreaterThan(56)
+})
+
+test('a new question is gone to, also after messages from a device whose clock is ahead', () => {
+  const chat = showChat(talk(4).map((message) => Object.assign(message, { ts: Date.now() + 600_000 })))
+  const question = says('user', 'And now?', { id20: 'now', ts: Date.now() })
+  chat.messages.push(question)
+  renderMessages()
+  expect(rowOf(question).classList.contains('asked')).toBe(true)
 })

@@ -1,6 +1,6 @@
 import { switchChat } from '#chats/chat'
 import { noteOpening } from '#chats/hung-chat'
-import { isWrittenHere } from '#chats/message'
+import { isWrittenHere, messageKey } from '#chats/message'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/messages/message-row'
 import {
   finishNext,
@@ -61,8 +61,6 @@ const soon = 60
 const pieces = bringLater(() => import('#chats/messages/message-pieces.soon'))
 
 let lastRenderedChat129: string | null = null
-/** When the user last said something in it. */
-let lastSaid = 0
 let openedAt = 0
 
 // The conversation follows the state by itself.
@@ -116,14 +114,14 @@ export function renderMessages(): void {
   void pieces.now
   const isOpening = chat.id !== lastRenderedChat129
   const question = chat.messages.findLast(({ role }) => role === 'user')
-  const said = question?.ts ?? 0
-  const isNew = said > lastSaid && question === chat.messages.at(-1) && (!isOpening || chat.messages.length === 1)
+  // Not by the clock: that of another device, or of a chat from a file, may be ahead.
+  const wasThere = now.messages.some((one) => question && messageKey(one) === messageKey(question))
+  const isNew = question === chat.messages.at(-1) && (isOpening ? chat.messages.length === 1 : !wasThere)
   if (isOpening) openedAt = Date.now()
   // What is asked in another window, and answered there, moves nobody who reads here.
   const isElsewhere = question !== undefined && isAskedElsewhere(question)
   const isAsked = isNew && question !== undefined && !cameByItself(question) && !isElsewhere
   const follows = isOpening || isAsked || (!isElsewhere && followsEnd())
-  lastSaid = said
   const shown = shownOf(chat, isOpening)
   now = { list, chat, messages: shown, around: around(chat) }
   if (isOpening) {

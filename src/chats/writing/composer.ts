@@ -1,13 +1,24 @@
 import { keptOf, type OfOthers, type Whose, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
-import { findId } from '#kit/page'
+import { findId, isComposing } from '#kit/page'
+import { isDesktop19, matches } from '#kit/screen-size'
 import { sitesIn } from '#rules/safety/reach'
 
 // The box in which the user writes. Nobody else looks it up.
 
 export function composerField(): HTMLTextAreaElement | null {
   return findId<HTMLTextAreaElement>('promptInput')
+}
+
+/**
+ * On a keyboard Enter sends, and with Shift it begins a new line. On a phone it always does that, and so it does where an input
+ * method needs the key.
+ */
+export function isSendKey(event: KeyboardEvent): boolean {
+  if (event.key !== 'Enter' || isComposing(event)) return false
+  if (event.ctrlKey || event.metaKey) return true
+  return !event.shiftKey && isDesktop19() && !matches('(pointer: coarse) and (not (any-pointer: fine))')
 }
 
 /** As it would be sent. */
