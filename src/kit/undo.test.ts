@@ -110,3 +110,15 @@ test('what a chat has promised it takes back itself once Undo is pressed, and no
   await press()
   expect(post.mock.calls).toEqual([[chat, 'Tea is not planned any more']])
 })
+
+test('once the second of two deletions is taken back, the first can be as well', () => {
+  const [first, second] = [vi.fn(), vi.fn()]
+  offerUndo('One deleted', first)
+  offerUndo('Two deleted', second)
+  const press = () => notice()!.querySelector('button')!.click()
+  expect(document.querySelectorAll('#toastWrap132 .notice')).toHaveLength(1)
+  press()
+  expect([first.mock.calls.length, second.mock.calls.length]).toEqual([0, 1])
+  press()
+  expect(first).toHaveBeenCalledOnce()
+})

@@ -168,9 +168,17 @@ export function offerDeed(
     over?.()
   }
   setTimeout(end, shownFor)
+  // Of two things that were deleted one after the other, the second hides the way back of the first.
+  const former = shown?.isOpen() ? shown : undefined
+  const own = { notice, isOpen: () => !isOver && !notice.dataset.closing }
+  shown = own
   const press = () => {
     isOver = true
     takeAway(notice)
+    if (shown === own && former?.isOpen() && !former.notice.isConnected) {
+      shown = former
+      addToast(former.notice)
+    }
     return act()
   }
   notice.querySelector('button')!.addEventListener('click', async () => {
@@ -179,6 +187,9 @@ export function offerDeed(
   addToast(notice)
   return { press, tell }
 }
+
+/** The latest notice with a button, also once another hides it. */
+let shown: { notice: HTMLElement; isOpen(): boolean } | undefined
 
 interface Offered {
   press(): unknown

@@ -9,6 +9,7 @@ import { closeSheet132, confirmDlg132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
+import { offerUndo } from '#kit/undo'
 import { channelForChat76 } from '#rules/records/spaces'
 import { cut, quoted } from '#rules/text'
 
@@ -68,14 +69,22 @@ export async function deleteProject(id: string): Promise<void> {
   const chats = chatsOf(id)
   for (const chat of chats) chat.projectId = null
   state.projects = Object.fromEntries(Object.entries(projects).filter(([key]) => key !== id))
-  const deleted = save()
-  if (!deleted) {
-    state.projects = projects
-    for (const chat of chats) chat.projectId = id
+  const bringBack = () => {
+    // In its former place, among what has come and gone since then.
+    const isLeft = ([key]: [string, Project]) => key === id || key in state.projects
+    state.projects = { ...Object.fromEntries(Object.entries(projects).filter(isLeft)), ...state.projects }
+    // Another tab may have put copies in their place.
+    for (const chat of chats) if (state.chats[chat.id]) state.chats[chat.id]!.projectId ??= id
   }
+  const deleted = save()
+  if (!deleted) bringBack()
   repaint()
-  if (deleted) notify20('done', 'Project deleted.')
-  else notify20('fail', 'That project could not be deleted — nothing was changed.')
+  if (!deleted) return void notify20('fail', 'That project could not be deleted — nothing was changed.')
+  offerUndo('Project deleted.', () => {
+    bringBack()
+    save()
+    repaint()
+  })
 }
 
 export function moveChatToProject(chatId: string): void {

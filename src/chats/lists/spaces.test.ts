@@ -74,7 +74,10 @@ test('a project can go, its chats stay, and a deletion that is not saved has not
   session.resetting76 = false
   await remove()
   expect([state.projects[id], chat.projectId, state.chats[chat.id]]).toEqual([undefined, null, chat])
-  expect(said()).toBe('Project deleted.')
+  const offer = byId('toastWrap132').lastElementChild!
+  expect(offer.textContent).toContain('Project deleted.')
+  offer.querySelector('button')!.click()
+  expect([state.projects[id]?.name, chat.projectId]).toEqual(['House', id])
 })
 
 test('a project opens with the chat that was used last, and none that was put away', () => {
