@@ -3,6 +3,7 @@ import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#assistant/
 import { assistantSays } from '#assistant/says'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { settingNamed } from '#kit/settings-table'
 import { escapePattern } from '#rules/phrases'
 import { keyServices } from '#rules/wire/model-services'
 import { saysNo, saysYes } from '#wishes/answers'
@@ -84,7 +85,8 @@ export const wishes: Wish[] = [
       }
       // "Make an agent out of that": whoever has written it would say there how it is to answer from then on.
       const made = picked || (what && !meansTold(what) && orderAgent(chat, name, what))
-      return assistantSays(chat)(made ? 'agent.made' : 'agent.none', { name: made || '' })
+      const model = settingNamed('settings-models')?.value?.() ?? ''
+      return assistantSays(chat)(made ? 'agent.made' : 'agent.none', { name: made || '', model })
     },
   },
   {
