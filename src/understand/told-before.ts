@@ -171,7 +171,7 @@ const partsOf = (text: string, border: RegExp): string[] =>
 
 const aPoint = /^\s*(?:[-*+•]|\d{1,2}[.)])\s/
 /** “I know three: …”, and no “Ann: 5 ml, Ben: 10 ml” */
-const lead = /^[^,;:，；、：]*[:：]\s*(?=[^:：]*$)/
+const lead = /^[^,;:，；、：]*[:：](?!\d)\s*(?=[^:：]*$)/
 const eachThing = /[,;\n，；、]\s*/
 const eachOfAll = new RegExp(`${eachThing.source}|\\s(?:${sayingOf('and', 'andElsewhere', 'or')})(?=\\s)`, 'u')
 

@@ -56,7 +56,8 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   const brought = read.flatMap((one, at) => (bringsTexts(one, chat) ? at : []))
   // “The cheaper one: 4000 euros, in three weeks” is of the mail that says so.
   const told = text.replace(/^[^:“]*: (?=\S)/, '').replace(/^“|[”.\s]+$/g, '')
-  const isToTheLetter = (at: number) => told.length > leastTold && read[at]!.content.includes(told)
+  const answerAt = (at: number) => (read[at]!.role === 'user' ? read[at + 1] : read[at])?.content ?? ''
+  const isToTheLetter = (at: number) => told.length > leastTold && answerAt(at).includes(told)
   // “On Monday at 9” is of the clinic's mail, whoever has written since.
   const at = brought.findLast(isToTheLetter) ?? brought.findLast(isOfIt) ?? brought.at(-1) ?? -1
   if (at < 0) return placeElsewhere(text, chat, read)

@@ -82,13 +82,18 @@ export async function writtenAnew(
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
   const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
   const open = withFirst(orders, first, chat, settled)
-  const lines = await Promise.all(open.map(({ order }) => linesMeant(order, own, turn)))
-  const filled = open.flatMap(({ order, first }, at) => {
+  const chosen = await Promise.all(open.map(({ order }) => linesMeant(order, own, turn)))
+  const each = open.flatMap((one, at) => {
+    const lines = chosen[at] ?? null
+    if (!lines || one.order.wish.name !== 'reminder') return { ...one, lines }
+    // "Remind me of both a day before" is one for each.
+    const isFirst = open.findIndex(({ order }) => order === one.order) === at
+    return isFirst ? lines.map((line) => ({ ...one, lines: [line] })) : []
+  })
+  const filled = each.flatMap(({ order, first, lines }) => {
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     const isUnread = mayBeOfFile(order, first, own, turn)
-    const whole = isUnread
-      ? order
-      : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn, lines[at])
+    const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn, lines)
     const changesByTold = whole !== null && isChangedByTold(order, whole, own, chat)
     return whole ? { order: { ...whole, isRare, isMild, isUnread, changesByTold }, told: order.found, first } : []
   })

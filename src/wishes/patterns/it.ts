@@ -338,7 +338,7 @@ export const it: Patterns = {
   aimsTo: /voglio/u,
   byThen: /entro|prima d[ei]/u,
   asExpense: /come (?:una? )?(?:spes[ae]|uscit[ae]|entrat[ae])/u,
-  untilThen: /fino (?:al?|alla)/u,
+  untilThen: /fino (?:a[dl]?|alla)/u,
   todayAndTomorrow: /oggi e domani/u,
   leadsToDay: /il/u,
 

@@ -40,6 +40,7 @@ export interface Shown {
   text: string
   asked: string
   isAnswer?: boolean
+  isReminder?: boolean
   /** Out of a mail, a page or a file */
   isOfOthers?: boolean
 }
@@ -54,7 +55,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   if (lines) return withRead(value, lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – '))
   // “Both dates” are in the answer.
   const isAll = (value.match(gaps) ?? []).every((one) => isThat(one) || says(asPointed(one), 'several'))
-  const all = shownIn(turn, isAll)
+  const all = isAll ? lastTold(turn) : shownIn(turn, false)
   const text = written.replace(ofUser, '')
   const place = placeNamed(value)
   const isChosen = ({ asked, text: shown }: Shown) =>
@@ -69,9 +70,10 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   const ofThat = named.length > 0 ? all.filter((one) => isAnyIn(named, `${one.asked} ${one.text}`)) : []
   const meant = ofThat.length > 0 ? ofThat : isAll ? all : speakingOf(value, all, own)
   const about = isAll ? text : `${text} ${asPointed(value)}`
-  const read = sentencesMeant(about, closest(about, meant, isAll ? [] : tellingIn(asPointed(value))))
+  const there = closest(about, meant, isAll ? [] : tellingIn(asPointed(value)))
+  const read = sentencesMeant(about, there)
   if (!read) return written
-  const said = isAll ? ownThing(text, read, own, wish, value) : ''
+  const said = isAll ? ownThing(text, `${there?.asked} ${read}`, own, wish, value) : ''
   if (said) return withRead(value, said)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (asksForLanguage(own)) return `${written} (“${read}”)`
@@ -87,6 +89,13 @@ function ownThing(text: string, read: string, own: string, { keeps }: Wish, valu
   const named = telling.filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
   if (keeps !== 'deeds' || isAnyIn(named.length > 0 ? named : telling, read)) return ''
   return thingSaid(own) || (named.length > 0 && own.length < longestAsked ? own : '')
+}
+
+/** "It" is said of nothing that others have told before the latest letter. */
+function lastTold(turn: Reading): readonly Shown[] {
+  const all = shownIn(turn, true)
+  const last = all.findIndex(({ isOfOthers }) => isOfOthers)
+  return all.filter(({ isAnswer }, at) => !isAnswer || last < 0 || at <= last)
 }
 
 /** Of several, each says where it was read. */
@@ -117,24 +126,30 @@ const wordsNamed = (value: string): string[] =>
 function speakingOf(value: string, all: readonly Shown[], own: string): readonly Shown[] {
   const words = wordsNamed(value)
   const fits = all.map(({ asked, text }) => (own.includes(text) ? 0 : foundIn(words, `${asked}\n${text}`).length))
-  return all.filter((_, at) => fits[at] === Math.max(...fits))
+  const best = all.filter((_, at) => fits[at] === Math.max(...fits))
+  const told = best.filter(({ isReminder }) => !isReminder)
+  // It only repeats what an answer has told.
+  return told.length > 0 ? told : best
 }
 
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
 export const ofOnePlace: Step = (text, { value, own, order, turn }) => {
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return text
   const all = shownIn(turn, false)
+  const those = (value.match(gaps) ?? []).every(isThat) ? all : speakingOf(value, all, '')
   const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], value))
   const heard = unsaid.filter((word) => all.some(({ asked, text }) => isAnyIn([word], `${asked}\n${text}`)))
   // "Pay the rent there": of two accounts in one answer, it is that of the rent.
   const isThere = ({ asked, text: shown }: Shown) =>
-    areAllIn(heard, `${asked} ${shown}`) && (vitalDataIn(text).length === 0 || isSaidIn(shown, text))
+    areAllIn(heard, `${asked} ${shown}`) &&
+    areFiguresIn(text, `${value} ${asked} ${shown}`) &&
+    (vitalDataIn(text).length === 0 || isSaidIn(shown, text))
   // "Give Will his syrup", of what three get: whose number it is, stands there.
   const isChosen = all.some((one) => isOneOfSeveral(text, one.text))
-  if (!isChosen && (heard.length < 2 || all.some(isThere))) return text
+  if (!isChosen && (heard.length === 0 || those.some(isThere))) return text
   // Whose number it is, its name tells, and no number that a stranger may have chosen.
   const names = heard.filter((word) => !/\d/.test(word))
-  const read = sentencesMeant(text, closest(names.join(' '), shownIn(turn, true), names))
+  const read = sentencesMeant(text, closest(names.join(' '), those, names))
   return ownThing(text, read, own, order.wish, value) || withRead(value, read)
 }
 
@@ -177,7 +192,7 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
       }
     // "Next one in a year", of the reminder that has come or was ticked off
     const reminder = at >= firstOwn && (reminderNamed(one.reminderId) ?? reminderTold(one.id20))
-    if (reminder) return { text: withoutPlaces(reminder.text ?? '', chat), asked: '' }
+    if (reminder) return { text: withoutPlaces(reminder.text ?? '', chat), asked: '', isReminder: true }
     // “I measured 226 volts. Is that much?”
     const isOwn = one.role === 'user' && one !== message && at >= firstOwn
     // "Do it" and "Keep track of it" tell nothing.

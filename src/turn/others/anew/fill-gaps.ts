@@ -320,6 +320,7 @@ function lastDay(gap: Gap): string {
 
 /** "Log that as spending": only a number can be logged. */
 function entry(given: Gap): string {
+  if (given.lines) return withPlace(given.lines.map(({ text }) => text).join(', '), given)
   const gap = { ...given, first: inFigures(given.first), value: inFigures(given.value) }
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
   const steps = [sumTold, withPlaceOfSum]

@@ -1,5 +1,5 @@
 import { wordsOfUser } from '#chats/others-words'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { ordinalIn } from '#rules/asks/follow-ups'
@@ -28,7 +28,7 @@ import { lastDayOf } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { toldOf } from '#turn/others/anew/answer-meant'
-import type { Filler } from '#turn/others/anew/fill-text'
+import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
@@ -49,7 +49,7 @@ export const timeFrom: Filler = (gap) => {
   const isNewSeries = says(first, 'every') && isSteered(turn) && !speaksOfSeries(order)
   const isEachSaid = () =>
     areDaysSaid(first, own) || [own, ...wordsOfUser(turn.chat.messages).slice(-mostBefore)].some(saysEach)
-  return first && (!isNewSeries || isEachSaid()) ? asTold(withOwnTime(first, told), value, own, turn.chat) : told
+  return first && (!isNewSeries || isEachSaid()) ? asTold(withOwnTime(first, told), gap) : told
 }
 
 /** "Every morning at 8, until <then>": the last day is one that an answer has told. */
@@ -67,7 +67,11 @@ function lastDayTold(value: string, first: string, chat: Chat): string {
  * "Three hours before my flight" and "on that day" are held against the answer that has told when that is: whoever leaves too late has missed it. Where a model has
  * written another time, it is reckoned anew.
  */
-function asTold(written: string, value: string, own: string, { messages }: Chat): string {
+function asTold(written: string, { value, own, order, lines, turn }: Gap): string {
+  // “The later one”, of two that were told
+  const messages = lines
+    ? lines.map(({ text }): Message => ({ role: 'assistant', content: text, ts: Date.now() }))
+    : turn.chat.messages
   // "And water the flowers at 5", after a letter: “<it>” says nothing of when that is, and the message itself points to no other day.
   const isBare = isThat(value) && !isThen(asPointed(value))
   const told = isBare ? own : asPointed(value)
@@ -80,6 +84,9 @@ function asTold(written: string, value: string, own: string, { messages }: Chat)
   const about = tellingIn(told)
     .filter((word) => !timeWords.has(word))
     .join(' ')
+  // "Remind me of the party a day before"
+  const thing = tellingIn(asPointed(order.found.what ?? '')).join(' ')
+  const named = event || (!before && about) || thing
   const isExact = minutes > 0 || (!isBare && isPointing(value)) || !about
   // "The second one", of three appointments, is its hour as well.
   const place = about || event || hasOwnTime(told) ? null : ordinalIn(told)
@@ -88,15 +95,15 @@ function asTold(written: string, value: string, own: string, { messages }: Chat)
     if (isOfApp) return null
     const days = timesByDay(answer)
     const isOfPlace = place && !ordinalIn(answer) && days.length > 1
-    const there = (isOfPlace && days.at(place > 0 ? place - 1 : place)) || naming(event || about, days) || answer
+    const there = (isOfPlace && days.at(place > 0 ? place - 1 : place)) || naming(named, days) || answer
     const read = timesTold(there, ts)
     // “Piano at 14:00, and violin at 16:30”
-    const beside = timesTold(naming(event || about, there.split(eachPart)), ts)
+    const beside = timesTold(naming(named, there.split(eachPart)), ts)
     if (read && beside?.clocks.length) read.clocks = beside.clocks
     return read && (minutes === 0 || !isOfDays || read.days.length > 0) ? read : null
   }
-  const { told: read, isOfThat } = toldOf(event || about, { messages }, find) ?? {}
-  if (!read || !(isOfThat || (isExact && !event))) return written
+  const { told: read, isOfThat } = toldOf(named, { messages }, find) ?? {}
+  if (!read || !(lines || isOfThat || (isExact && !event))) return written
   const { days, clocks } = read
   // "Put it in the diary, and remind me the day before" speaks of both days.
   if (isBare && days.includes(dayText(at))) return written
@@ -152,6 +159,13 @@ function naming(named: string, parts: readonly string[]): string {
   const fits = timed.map((part) => foundIn(tellingIn(named), part).length)
   const most = Math.max(...fits)
   return most > 0 ? timed.filter((_, at) => fits[at] === most).join(', ') : ''
+}
+
+/** “Friday at 14:15, back at 18:30” are two as well. */
+export function eachTimeOf(sentence: string): string[] {
+  const ofHours = sentence.split(eachPart).filter((part) => timesIn(part).some(({ said }) => said.clock))
+  const ofDays = timesByDay(sentence)
+  return ofDays.length < 2 && ofHours.length > 1 ? ofHours : ofDays
 }
 
 /** “Thursday, 5 November, at 9 or Friday at 14:30” are two: each goes on until another day is told. */
