@@ -17,7 +17,7 @@ export function partsOfText(name: string, text: string): Parts | null {
   if (/\.(?:zip|epub)$/i.test(name)) return partsOfArchive(text)
   if (/\.(?:txt|text|log|eml)$/i.test(name)) return partsOfLines(text)
   if (/\.(?:vcf|ics)$/i.test(name)) return partsOfCard(text)
-  if (/\.vtt$/i.test(name)) return partsOfSubtitles(text)
+  if (/\.(?:vtt|srt)$/i.test(name)) return partsOfSubtitles(text)
   if (/\.ipynb$/i.test(name)) return partsOfNotebook(text)
   if (!/\.(?:html?|md|markdown|svg)$/i.test(name)) return null
   const links = /\.(?:md|markdown)$/i.test(name) ? (text.match(definition) ?? []) : []
@@ -40,10 +40,10 @@ function partsOfArchive(text: string): Parts {
   return { unseen: parts.flatMap(({ unseen }) => unseen), shown: [list, ...parts.map(({ shown }) => shown)].join('\n') }
 }
 
-/** What a player doesn't show stands between the rest. */
+/** What a player doesn't show stands between the rest, or at an hour that no film has. */
 function partsOfSubtitles(text: string): Parts {
   const blocks = text.split(/(?:\r?\n){2,}/)
-  const isNote = (block: string) => /^(?:NOTE|STYLE|REGION)\b/.test(block)
+  const isNote = (block: string) => /^(?:NOTE|STYLE|REGION)\b|^(?:[^\n]*\n)?[1-9]\d+:\d\d:\d\d[.,]\d/.test(block)
   return { unseen: blocks.filter(isNote), shown: blocks.filter((block) => !isNote(block)).join('\n') }
 }
 

@@ -29,6 +29,8 @@ export interface ZipRead {
   /** How many members were read in full, and how many are known by name only. */
   readCount?: number
   nameOnly?: number
+  /** Of its tables, far below all others. */
+  unseenRows?: string
 }
 
 export interface ZipFiles {
@@ -81,12 +83,15 @@ function describe(title: string, archive: Archive, tell: Tell, papers: ReadonlyM
   const members = archive.members.filter(({ isFolder }) => !isFolder)
   const unread: { name: string; reason: Reason }[] = []
   const blocks: string[] = []
+  const unseenRows: string[] = []
   let total = 0
   for (const [place, member] of members.entries()) {
     tell(`Unzipping ${place + 1} of ${members.length}…`)
     const name = nameInPrompt(member.name)
     const text =
-      papers.get(member.name) ?? unreadable(member) ?? tableOr(member, read(archive, member, ZIP_TOTAL_MAX20 - total))
+      papers.get(member.name) ??
+      unreadable(member) ??
+      tableOr(member, read(archive, member, ZIP_TOTAL_MAX20 - total), unseenRows)
     if (typeof text !== 'string') unread.push({ name, reason: text.reason })
     else {
       total += text.length
@@ -114,14 +119,20 @@ function describe(title: string, archive: Archive, tell: Tell, papers: ReadonlyM
     manifest: members.map(({ name, size }) => ({ name, size })),
     readCount: blocks.length,
     nameOnly: unread.length,
+    ...(unseenRows.length > 0 && { unseenRows: unseenRows.join('; ') }),
   }
 }
 
 /** A table reads as one that was attached by itself, so that its sums can be worked out. */
-function tableOr({ name }: Member, text: string | { reason: Reason }): string | { reason: Reason } {
-  return typeof text === 'string' && /\.csv$/i.test(name)
-    ? csvToTableText65({ name: nameInPrompt(name) }, text).text
-    : text
+function tableOr(
+  { name }: Member,
+  text: string | { reason: Reason },
+  unseenRows: string[],
+): string | { reason: Reason } {
+  if (typeof text !== 'string' || !/\.csv$/i.test(name)) return text
+  const table = csvToTableText65({ name: nameInPrompt(name) }, text)
+  if (table.unseenRows) unseenRows.push(table.unseenRows)
+  return table.text
 }
 
 /** What could be read of an archive, by its list alone. Empty for what is none. */

@@ -7,7 +7,7 @@ import type { ReadOrder } from '#files/readers/reader'
 export async function readArchive({ file, signal, tell, readAny }: ReadOrder): Promise<Found> {
   const unseen: string[] = []
   const papers = readAny ? await papersInArchive(file, readAny, { signal, tell }, unseen) : []
-  const { text, manifest, nameOnly } = await readZip(file, papers, { signal, tell })
+  const { text, manifest, nameOnly, unseenRows } = await readZip(file, papers, { signal, tell })
   if (manifest.length === 0) {
     return { status: 'error', error: 'could not be read as a ZIP (corrupt or unsupported)' }
   }
@@ -22,6 +22,7 @@ export async function readArchive({ file, signal, tell, readAny }: ReadOrder): P
   return {
     ...{ zipText: text, zipManifest: manifest, zipKey },
     ...(nameOnly && { readPartial20: true }),
+    ...(unseenRows && { unseenRows }),
     ...(unseen.length > 0 && { unseenWords: unseen.join(' ') }),
   }
 }
