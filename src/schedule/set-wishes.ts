@@ -50,7 +50,7 @@ import { waiting } from '#schedule/which-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
-import { eachSayingOf, saying, sayingFirst, sayingOnly } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingFirst, sayingOf, sayingOnly } from '#wishes/patterns'
 import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -205,7 +205,11 @@ export function create({ text, args }: SpokenReminder, kind: string, found: Foun
   return orderOf({ kind, text, args: { ...args, ...extra } }, clause, time === undefined, chat, time)
 }
 
-const bareHour = /(?<=\p{L}{2} )(?:1?\d|2[0-4])(?![\d:.,]\d|\d)/gu
+/** “Lun 19 e gio 20”, and not “2 eggs and 3 onions” */
+const bareHour = new RegExp(
+  `(?<=\\p{L}{2} )(?:1?\\d|2[0-4])(?=[,;.!?]?$|[,;.!?]\\s|\\s(?:${sayingOf('and')})\\s)`,
+  'giu',
+)
 
 /** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
 const isOfOneThere = (clause: string) =>

@@ -101,6 +101,8 @@ test.each([
   ['Remind me on Friday at five', ' | 2026-06-12 17:00'],
   ['Would you be so kind as to remind me tomorrow morning around eight to call Ann?', 'Call Ann | 2026-06-11 08:00'],
   ['remind me tomorrow to invite around 8 people', 'Invite around 8 people | 2026-06-11 09:00'],
+  ['remind me tomorrow to buy 2 eggs and 3 onions', 'Buy 2 eggs and 3 onions | 2026-06-11 09:00'],
+  ['remind me yoga mon 19 and thu 20', ''],
   ['call Ann tonight at 9, dont let me forget', 'Call Ann | 2026-06-10 21:00'],
   ['Remind me on Friday at five to call Ann.', 'Call Ann | 2026-06-12 17:00'],
   ['remind me to call Ann tomorrow at 8am', 'Call Ann | 2026-06-11 08:00'],
