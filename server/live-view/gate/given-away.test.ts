@@ -160,6 +160,22 @@ test.each([
   expect(hear(`https://t.example/v?o=${encodeURIComponent(text)}`, '', [[field, text]])).toBe(heard)
 })
 
+test('what may as well be looked for is told to another site once somebody has read that, and what is typed next waits again', async () => {
+  const gate = openRequestGate({ addressNow: () => 'https://shop.example/' })
+  const told: string[] = []
+  const weigh = async (text: string) => {
+    const page = { url: 'https://shop.example/', text: '' }
+    gate.begin({ kind: 'press', label: '🔍', around: '', filled: [['Τι ψάχνετε;', text]], page })
+    const url = `https://find.example/all?q=${encodeURIComponent(text)}`
+    gate.weigh(unpack('request', 'GET', url, ''), { letOut: async () => told.push(text) > 0, drop: () => undefined })
+    await vi.waitFor(() => expect(gate.isWeighing()).toBe(false))
+    return gate.held().map(({ isGivenAway }) => isGivenAway)
+  }
+  expect(await weigh('iPhone 15')).toEqual(['perhaps'])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  expect([told, await weigh('ann@lee.example')]).toEqual([['iPhone 15'], [true]])
+})
+
 test('beside a telephone number a name is the user’s, too, and no song', () => {
   const filled = [
     ['Name', 'Ann Lee'],

@@ -32,6 +32,8 @@ export interface Strangers {
    * that, and where the same is typed once more, the user is asked.
    */
   isNeedless(typed?: string): boolean
+  /** Only the form of it speaks for that: “iPhone 15” is written as a street with its number is. */
+  isGuess(): boolean
   /** Something of it has gone to that site: the user has said yes. */
   meet(url: string): void
 }
@@ -68,6 +70,7 @@ const leastPrint = 16
 export function openStrangers(): Strangers {
   let from = ''
   let known: Traces[] = []
+  let isGuess = false
   const met = new Set<string>()
   /** How often somebody has done something here, and what was typed when for which nothing was suggested. */
   let turn = 0
@@ -101,7 +104,9 @@ export function openStrangers(): Strangers {
       const now = JSON.stringify(filled)
       if (now === from) return
       from = now
-      known = personalIn(filled, elements).map(tracesOf)
+      const personal = personalIn(filled, elements)
+      known = personal.texts.map(tracesOf)
+      isGuess = personal.isGuess
     },
     hear(it, page) {
       const site = siteOf(it.url)
@@ -123,6 +128,7 @@ export function openStrangers(): Strangers {
       unsuggested.set(typed, first)
       return first === turn
     },
+    isGuess: () => isGuess,
     meet: (url) => void met.add(siteOf(url)),
   }
 }
@@ -168,25 +174,29 @@ function phrasesIn({ url, values }: Sending): string[] {
 }
 
 /** Alone, a name may as well be that of a song. Beside an address of theirs, whatever was typed is theirs, however its field is called, but for what they search for. */
-function personalIn(filled: Press['filled'], elements: NonNullable<Press['page']['elements']>): string[] {
+function personalIn(
+  filled: Press['filled'],
+  elements: NonNullable<Press['page']['elements']>,
+): { texts: string[]; isGuess: boolean } {
   const isNumber = (text: string) => /^\+?[\d\s()/.-]{9,}$/.test(text)
   const isSearch = ([field]: Press['filled'][number]) =>
     has(wordsIn(field), named.search, says.searches) ||
     elements.some(({ text, type, role }) => text === field && (type === 'search' || role === 'searchbox'))
-  const isHome = ([field, text]: Press['filled'][number]) =>
+  const isSure = ([field, text]: Press['filled'][number]) =>
     /\S@\S/.test(text) ||
     isAccount(text) ||
     named.home.test(plain(field)) ||
-    // However its field is called.
-    (isStreet.test(text) && !namesDay(text) && !isSearch([field, text])) ||
     (named.person.test(plain(field)) && isNumber(text))
+  // However its field is called.
+  const isHome = (pair: Press['filled'][number]) =>
+    isSure(pair) || (isStreet.test(pair[1]) && !namesDay(pair[1]) && !isSearch(pair))
   const isOwn = (pair: Press['filled'][number]) => {
     const [field, text] = pair
     const isSaid = /\p{L}.*\s.*\S/u.test(text) && !isSearch(pair)
     return isHome(pair) || isSaid || named.person.test(plain(field))
   }
   const texts = filled.some(isHome) ? filled.filter(isOwn).map(([, text]) => text) : []
-  return texts.filter((text) => letters(text).length > 3)
+  return { texts: texts.filter((text) => letters(text).length > 3), isGuess: !filled.some(isSure) }
 }
 
 /** “Лесная улица, 4”, “Mannerheimintie 5 A” and “4 Quay Street”. */

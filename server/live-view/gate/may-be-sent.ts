@@ -166,7 +166,13 @@ export function openRequestGate({
     const content = contentOf(request)
     const away = hands.areUsers() ? null : strangers.hear(request, addressNow())
     if (away === 'counted') return void waiting.drop()
-    const weighed: Weighed = { request, content, waiting, sentAt: Date.now(), ...(away && { isGivenAway: true }) }
+    const weighed: Weighed = {
+      request,
+      content,
+      waiting,
+      sentAt: Date.now(),
+      ...(away && { isGivenAway: strangers.isGuess() ? 'perhaps' : true }),
+    }
     if (questions.join(weighed)) return
     const cause = presses.causeOf(request)
     const isPressed = cause !== null && !cause.isByPage
@@ -223,7 +229,8 @@ export function openRequestGate({
     const isNeedless = !request.isLedOn && strangers.isNeedless(typedBy(cause))
     if (isNeedless || (isHabit && !cause.isTyping)) return void waiting.drop()
     const letOut: Waiting['letOut'] = (out) => {
-      strangers.meet(request.url)
+      // Whoever has read that it is none of theirs knows nothing of what is typed next.
+      if (out?.isDeed !== false) strangers.meet(request.url)
       return waiting.letOut(out)
     }
     askOnce(cause, { ...weighed, waiting: { ...waiting, letOut } })

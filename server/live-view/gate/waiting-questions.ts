@@ -59,7 +59,7 @@ export interface Weighed {
   /** What the user has refused before, if this would send it. */
   refusal?: Refused | undefined
   /** Another site would get to know by it who the user is. */
-  isGivenAway?: true
+  isGivenAway?: HeldSending['isGivenAway']
 }
 
 /** What whoever reads the question has to know beside it. */
@@ -343,7 +343,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...{ others: besides.others, waiting: [waiting], sentAt: weighed.sentAt },
         ...(either && { either }),
         ...(agreed && { isMore: true as const }),
-        ...(weighed.isGivenAway && { isGivenAway: true as const }),
+        ...(weighed.isGivenAway && { isGivenAway: weighed.isGivenAway }),
         ...forReader(request, pressed, isOpen, besides),
         ...(isOpen && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
@@ -415,7 +415,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         if (!one.isByPage) habits.agree(one.request)
         return (await letOut(one)) ? 'out' : 'again'
       }
-      if (say === 'look' && (!one.isSure || one.isMore)) {
+      if (say === 'look' && (!one.isSure || one.isMore || one.isGivenAway === 'perhaps')) {
         if (await letOutAsLook(one)) return 'out'
         // The press has led on to another page, which may have a button of the same name, and nobody misses what only records it.
         return presses.isUntouched() || one.request.way === 'beacon' ? 'dropped' : 'again'

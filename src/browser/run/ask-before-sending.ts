@@ -114,7 +114,13 @@ export async function answerHeld(job: Job): Promise<boolean> {
 }
 
 /** Who only reads has pressed it all the same, and keeps no more than who they are from another site. */
-const isOnlyTold = ({ task }: Job, { isGivenAway }: HeldSending) => isGivenAway === true && !plansDeed(task)
+const isOnlyTold = ({ task }: Job, { isGivenAway }: HeldSending) => Boolean(isGivenAway) && !plansDeed(task)
+
+const onWhom = (typed: readonly string[]) => `Somebody has typed this in a web page, and another company is to hear it:
+${untrusted(typed.join('\n'), 'page')}
+First: does any of it say who somebody is, where they live, or where they want to be met?
+Second: is all of it only what they look for there, such as a thing, a place to see or how many?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
 
 function notePressFailed(job: Job, label: string, why: string): void {
   lvLine5(job.message, `That didn't work: ${why}`)
@@ -192,6 +198,8 @@ async function askAbout(
   }
   if (held.isMore && asked && (await isOnlyPart(job, asked, held.clue)))
     return /^Sent: (?!GET )/m.test(held.clue ?? '') && !isMute(held.clue) ? 'yes' : 'look'
+  const typed = (task.filled ?? []).map((pair) => pair.join(': '))
+  if (held.isGivenAway === 'perhaps' && (await whileRead(job.message, isOnlySecond(job, onWhom(typed))))) return 'look'
   const reading = held.isMore ? 'deed' : await whileRead(job.message, readHeld(job, held))
   if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
   // What a page does by itself nobody waits for.

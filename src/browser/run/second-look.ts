@@ -195,8 +195,7 @@ export function onlyReason(
 ): string[] {
   // What is only fetched once an order is through looks like the same order otherwise.
   if (isMore) return Array.from(clue.matchAll(/^Sent: GET ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1)
-  const isRead =
-    readAhead?.done === `${label}\n` && ![isAhead, isByPage, isGivenAway].includes(true) && !plansDeed(task)
+  const isRead = readAhead?.done === `${label}\n` && ![isAhead, isByPage, isGivenAway].some(Boolean) && !plansDeed(task)
   if (!isRead) return []
   return Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)/gm), ([, address]) => address!).slice(0, 2)
 }

@@ -336,8 +336,8 @@ export interface HeldSending {
   isSince?: true
   /** The user has said yes to the press, and only what goes along says more than they were told. */
   isMore?: true
-  /** Another site would get to know by it who the user is. The press itself has gone its way. */
-  isGivenAway?: true
+  /** Another site would get to know by it who the user is, or perhaps only what they look for. The press itself has gone its way. */
+  isGivenAway?: true | 'perhaps'
   /** Nothing is to be sent, but this site learns who the user is. After a no they are nobody there. */
   entry?: string
   /** Whoever was paid leads them there, which the shop hasn't told: it may only say that all is done, in whatever language. */
