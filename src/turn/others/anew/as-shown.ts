@@ -11,7 +11,7 @@ import { reminderNamed, reminderTold } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause, isSaidIn, longestMatter, withoutQuestions } from '#turn/orders/as-read'
 import type { Step } from '#turn/others/anew/fill-text'
-import { asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
+import { aNumber, asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
 import { numbersIn } from '#turn/others/data-in-texts'
 import {
@@ -52,7 +52,9 @@ export interface Shown {
 export const asShown: Step = (written, { value, order: { wish }, own, turn, lines }) => {
   // Nobody has been told of that yet.
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return written
-  if (lines) return withRead(value, lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – '))
+  // “Nummer: …”, of a German "speicher die Nummer"
+  const head = value.replace('<the number>', (gap) => (aNumber.test(own) ? `<${aNumber.exec(own)![0]}>` : gap))
+  if (lines) return withRead(head, lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – '))
   // “Both dates” are in the answer.
   const isAll = (value.match(gaps) ?? []).every((one) => isThat(one) || says(asPointed(one), 'several'))
   const all = isAll ? lastTold(turn) : shownIn(turn, false)
@@ -77,7 +79,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   if (said) return withRead(value, said)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (asksForLanguage(own)) return `${written} (“${read}”)`
-  return wish.name === 'list' ? read : withRead(value, read)
+  return wish.name === 'list' ? read : withRead(head, read)
 }
 
 /**

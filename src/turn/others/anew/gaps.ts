@@ -33,6 +33,8 @@ export const isThat = (value: string): boolean => tellingIn(asPointed(value)).le
 
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u
+/** And no "number 2" */
+export const aNumber = /(?<!\p{L})(?:number|nummer|n[uúù]m[eé]ro)(?!\p{L}|\s*\d)/iu
 const atThatTime = sayingOnly('atThatTime')
 export const isThen = (told: string): boolean => atThatTime.test(told)
 

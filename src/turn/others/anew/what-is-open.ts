@@ -11,7 +11,7 @@ import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import { asPointed, filledWith, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
+import { aNumber, asPointed, filledWith, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
 import { isShown } from '#turn/others/anew/parts-read'
 import { speaksOfSeries } from '#turn/others/anew/time-read'
 import { isAnyIn, type Reading } from '#turn/others/of-own-words'
@@ -96,8 +96,6 @@ function withContactNamed(order: Written, _: readonly Written[], { text }: Readi
   const contact = isOpen && (number ?? said(text).pieces.find((one) => is(one, 'contact'))?.text)
   return contact ? { wish, found: { ...found, what: `<the ${contact}>` } } : order
 }
-/** And no "number 2" */
-const aNumber = /(?<!\p{L})(?:number|nummer|n[uúù]m[eé]ro)(?!\p{L}|\s*\d)/iu
 
 /** "Remind me to go when they open", "… d’y aller": days later, “Go” says nothing, and where to the user has read. */
 function withWholeDeed(order: Written, first: readonly Written[], { chat }: Reading): Written {
