@@ -21,6 +21,8 @@ const onPage = {
   'at.temporary': 'temporary private incognito mode secret unsaved chat conversation',
   'at.learning': 'no longer learning about the user',
   'at.archived': 'archived archive chats conversations',
+  'at.project': 'project projects folder called',
+  'at.voiceNote': 'voicenote voicenotes voicemessage audio message recorded',
   'at.find': 'find search words text inside this chat conversation',
   'at.shortcuts': 'keyboard shortcuts hotkeys keys slash commands quick search find chats',
   'at.call': 'voice phone video call calls camera see talk handsfree',

@@ -185,6 +185,8 @@ test.each([
   ['share from another app', 'at.attach'],
   ['messages without a connection', 'at.offline'],
   ['other chats', 'at.chats'],
+  ['create a project called Garden', 'at.project'],
+  ['make a voice note', 'at.voiceNote'],
   ['draw on a picture', 'at.annotate'],
   ['edit the code by hand', 'at.canvas'],
   ['send a message again', 'at.failed'],

@@ -84,6 +84,16 @@ test.each([
 })
 
 test.each([
+  ['fais une note vocale : bon anniversaire maman', ''],
+  ['haz una nota de voz: feliz cumpleaños', ''],
+  ['fai una nota adesiva: non toccare', ''],
+  ['fais une note : vocalises à 8h', 'note'],
+  ['note courses : lait et pain', 'note'],
+])('which kind of note is meant stands behind it, and a model knows it: %s', (text, wants) => {
+  expect(read(text).sure.map(({ wish }) => wish.name)).toEqual([wants].filter(Boolean))
+})
+
+test.each([
   ['remind me to turn the soup down in twenty minutes actually fifteen', ''],
   ['remember I am allergic to peanuts no hazelnuts', ''],
   ['erinner mich um halb acht an Enes nee warte um Viertel nach sieben', ''],

@@ -101,6 +101,7 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
   !isNamedAfterSomebody(what) &&
   !isOfShortAnswer(what, clause, chat) &&
   !isOfNewList(what) &&
+  !isOfOtherKind(keep, what, clause) &&
   !isWrittenElsewhere(keep, what) &&
   !isIdea(clause) &&
   !asExpense.test(clause) &&
@@ -219,6 +220,13 @@ const isNoText = (what: string) => {
   return first !== undefined && (is(first, 'password') || isPicture.test(first.text))
 }
 const isPicture = new RegExp(`^(?:${sayingOf('somePictures')})$`, 'iu')
+
+/** "Fais une note vocale : bon anniversaire", "Haz una nota de voz: …": what stands between the note and its text may say of which kind it is. */
+const isOfOtherKind = (keep: string, what: string, clause: string) => {
+  const [noun = '', ...before] = keep.split(' ').reverse()
+  return before.length > 0 && says(noun, 'notes') && shortHead.test(what) && clause.includes(`${keep} ${what}`)
+}
+const shortHead = /^\p{Ll}[^:：,.\n]{1,20}[:：]/u
 
 /** "Garde ça avec « merci »", "save that with the other one": what was told before is kept too, and only a model knows all of it. */
 const isBesideThis = (keep: string, what: string) => endsInThis.test(keep) && withMore.test(what)
