@@ -23,7 +23,7 @@ import { oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
 /** In milliseconds, in lines and in pixels. */
-const most = { reading: 10_000, settling: 2000, lines: 12, prices: 60, away: 600, unnamed: 150, links: 3, cell: 40 }
+const most = { reading: 10_000, settling: 2000, lines: 12, prices: 60, away: 600, unnamed: 300, links: 3, cell: 40 }
 
 /**
  * What a free trial costs later often stands behind a link “Conditions” alone, or behind the second of two. These pages are read as nobody, one after another
@@ -98,6 +98,7 @@ const isUnnamed = ({ run }: Job) => isUnlisted(run.seen?.page.text ?? '')
 
 /** Whoever likes a photo agrees to no price, whatever stands at the end of the page. */
 const isOrder = (job: Job, asked: Asked) =>
+  isUnnamed(job) ||
   bindingOf(asked.label) === 'buy' ||
   goesOn(job, asked) ||
   asked.lines.some((line) => sumIn(line) !== '' || wants.toReadTerms.test(plain(line)))
