@@ -108,6 +108,13 @@ export const saysNothing = (it: Sending): boolean =>
     .slice(1)
     .every((line) => line.endsWith(': …'))
 
+/** A long key may be that of the hour that was pressed. */
+export const saysOnlyWhen = (it: Sending): boolean =>
+  saysNothing(it) &&
+  it.values.length > 0 &&
+  it.values.every(([, value]) => isMoment(value)) &&
+  !/\d/.test(new URL(it.url).pathname)
+
 /** Who has agreed to a press before it was made knows nothing of what goes along: “tariff: 3”. */
 function saysNumber({ values }: Sending, { question }: Yes): boolean {
   // A line with many numbers only lists them: “1 basic, 2 silver, 3 gold”.

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Press } from '#rules/pages/press'
 import { type Sending, unpack } from '#rules/pages/read-request'
 import type { HeldSending } from '#rules/wire/live-view-routes'
+import { saysOnlyWhen } from './covered-by-yes'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import type { Out } from './what-has-left'
 import { openRefusals } from './what-was-refused'
@@ -114,6 +115,13 @@ test.each(['Continue', 'Weiter', 'Yes', '14:30', '12A'])(
     expect(gate.held().map(({ isForAll }) => isForAll)).toEqual([undefined])
   },
 )
+
+test('of an hour its site hears nothing by the time alone, but by a long key it may know which one that is', () => {
+  const today = Date.UTC(2027, 0, 2)
+  vi.spyOn(Date, 'now').mockReturnValue(today)
+  const says = (body: string) => saysOnlyWhen(unpack('request', 'POST', 'https://a.example/h', body))
+  expect([says(`t=${today}`), says('slot=7c9e6679-7425-40de-944b-e07fc1f90ae7')]).toEqual([true, false])
+})
 
 test('a yes that the page no longer waited for holds for that order of the user alone', async () => {
   begin('Buy', { order: 'first' })

@@ -259,8 +259,7 @@ export function openRequestGate({
     if (request.method === 'GET' || isHabit) return void waiting.letOut()
     hasSaidMore ||= siteOf(cause.page.url) === siteOf(request.url)
     if (cause.isByPage || request.way === 'beacon') return void waiting.letOut()
-    const told = { ...whatOf(request, cause), id: nextId(), weight: 'look', question: '' } as const
-    void departures.send(waiting, content, told).then((gone) => gone && readFirst.hear(request, gone))
+    void departures.send(waiting, content, { ...whatOf(request, cause), id: nextId(), weight: 'look', question: '' })
   }
 
   /** The browser may tell of a new address a moment after what the new page asks for, and the page send more beside it. */

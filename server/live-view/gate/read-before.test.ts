@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
 import type { Cause } from './causes'
-import { openReadBefore } from './read-before'
+import { isVisit, openReadBefore } from './read-before'
 
 const press = {
   ...{ kind: 'press', label: 'Search', around: '', filled: [['Town', 'Sopot']], at: 1 },
@@ -115,38 +115,32 @@ test('who records how the mouse goes may send more rows of numbers to another si
   ])
 })
 
-test('who has once recorded a visit is told of no other, unless something new goes along or its answer may matter', () => {
-  const before = openReadBefore()
-  const on = (url: string, filled: Cause['filled'] = []) => ({ ...press, filled, page: { url, text: '' } }) as Cause
-  const visit = (to: string, more: object, way: 'beacon' | 'request' = 'beacon') =>
-    unpack(way, 'POST', to, JSON.stringify({ of: 'https://a.example/days', title: 'Days', ...more }))
-  const [others, own] = ['https://visits.example/v1', 'https://a.example/rec']
-  const isVisit = (it: ReturnType<typeof visit>, filled?: Cause['filled'], isByItself = false) =>
-    before.isVisit(on('https://a.example/', filled), it, { address: 'https://a.example/days?of=may', isByItself })
-  expect(isVisit(visit(others, {}))).toBe(false)
-  // What a page does by itself nobody has ordered.
-  expect([visit(others, {}), visit(others, { of: 'judo' }), visit(own, {})].map((it) => isVisit(it, [], true))).toEqual(
-    [true, false, false],
-  )
-  before.note(on('https://a.example/'), visit(others, { label: 'Days' }))
-  const label = 'Judo'
+test('who records visits without any answer is told of none, unless what was typed goes along', () => {
+  const on = (filled: Cause['filled']) => ({ ...press, filled, page: { url: 'https://a.example/', text: '' } }) as Cause
+  const visit = (to: string, of: string, more: object, isMute = true) => ({
+    ...unpack('beacon', 'POST', to, JSON.stringify({ of, ...more })),
+    ...(isMute && { isMute: true as const }),
+  })
+  const tells = (it: ReturnType<typeof visit>, filled: Cause['filled'] = []) =>
+    isVisit(on(filled), it, 'https://a.example/days?of=may')
+  const [others, own, days] = ['https://visits.example/v1', 'https://a.example/rec', 'https://a.example/days']
+  expect([tells(visit(others, days, {})), tells(visit(others, '/days', { label: 'Judo' }))]).toEqual([true, true])
   expect([
-    isVisit(visit(others, { label })),
-    isVisit(visit(others, { of: 'judo', label })),
-    isVisit(visit(others, { label, club: 'gold' })),
-    isVisit(visit(others, { label: 'Ann Lee' }), [['Name', 'Ann Lee']]),
-    isVisit(visit(others, { label }, 'request')),
-  ]).toEqual([true, false, false, false, false])
-  // What a page does by itself nobody has ordered, and with the next press it tells the same.
-  const next = 'https://next.example/v1'
-  const all = [visit(next, { of: 'judo' }), visit(own, {}), visit(next, { label })]
-  expect(all.map((it) => isVisit(it, [], true))).toEqual([false, false, true])
-  expect([isVisit(visit(next, { label: 'Yoga' })), isVisit(visit(next, { label, seat: 4 }))]).toEqual([true, false])
-  // Its own site may have an answer for its page.
-  const answer = { status: 200 }
-  before.note(on('https://a.example/'), visit(own, {}, 'request'))
-  before.hear(visit(own, {}, 'request'), answer)
-  expect(isVisit(visit(own, {}, 'request'))).toBe(false)
-  answer.status = 204
-  expect(isVisit(visit(own, {}, 'request'))).toBe(true)
+    tells(visit(others, 'judo', {})),
+    tells(visit(others, days, { label: 'Ann Lee' }), [['Name', 'Ann Lee']]),
+    // What the film costs may stand in the answer.
+    tells(visit(others, days, {}, false)),
+    tells(visit(own, days, {})),
+  ]).toEqual([false, false, false, false])
+})
+
+test('a cookie is known once somebody has read it as one', () => {
+  const before = openReadBefore()
+  const page = { url: 'https://a.example/', text: '', elements: [{ text: 'Days', href: 'https://a.example/days' }] }
+  const cause = { ...press, label: 'Days', page } as Cause
+  const link = { ...unpack('page', 'GET', 'https://a.example/days', ''), cookies: ['club: gold'], news: ['club: gold'] }
+  before.note(cause, unpack('request', 'GET', 'https://a.example/prices?club=gold', ''))
+  expect(before.has(cause, link)).toBe(false)
+  before.note(cause, { ...link, url: 'https://a.example/hours' })
+  expect(before.has(cause, link)).toBe(true)
 })

@@ -2,7 +2,6 @@ import { holds, letters, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
 import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent, withoutCode } from '#rules/pages/what-is-sent'
-import type { SentSending } from '#rules/wire/live-view-routes'
 import { isAtOnce, isRecent } from './begun-by'
 import type { Cause } from './causes'
 
@@ -13,17 +12,9 @@ import type { Cause } from './causes'
 export interface ReadBefore {
   note(cause: Cause, it: Sending): void
   has(cause: Cause, it: Sending): boolean
-  /**
-   * It only says on which page somebody is, to whoever records that: another site, or its own, which has had nothing to answer. Of a press that is so
-   * only where somebody has read its like before: else it may be what was ordered.
-   */
-  isVisit(cause: Cause, it: Sending, now: { address: string; isByItself: boolean }): boolean
-  /** What its site has answered by now. */
-  hear(it: Sending, answer: Pick<SentSending, 'status'>): void
   forget(): void
 }
 
-const noContent = 204
 /** In letters: nobody has read the end of a longer one. */
 const longestLink = 1000
 
@@ -33,10 +24,8 @@ export function openReadBefore(): ReadBefore {
   const names = new Set<string>()
   /** By the place where they lie, the pictures that somebody has read there. */
   const pictures = new Map<string, Set<string>>()
-  /** By where it goes, how all is called that was told there. */
-  const told = new Map<string, Set<string>>()
-  /** By where it goes, the latest answer. */
-  const answers = new Map<string, Pick<SentSending, 'status'>>()
+  /** Cookies and headers that somebody has read. */
+  const along = new Set<string>()
   /** The same with any numbers, and which these were, each in its place. */
   const alike = new Map<string, { times: number; places: Set<string>[] }>()
   /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
@@ -63,8 +52,6 @@ export function openReadBefore(): ReadBefore {
       })
     )
   }
-  const noteNames = (it: Sending) =>
-    told.set(placeIn(it), new Set([...(told.get(placeIn(it)) ?? []), ...it.values.map(([name]) => name)]))
   return {
     note(cause, it) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
@@ -78,8 +65,8 @@ export function openReadBefore(): ReadBefore {
       })
       const [place, picture] = pictureIn(it)
       if (picture) pictures.set(place, (pictures.get(place) ?? new Set()).add(picture))
-      noteNames(it)
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line).add(withoutCode(line))
+      for (const line of [...headersTold(it), ...goesAlong(it)]) along.add(line)
     },
     has(cause, it) {
       const lines = linesOf(cause, it)
@@ -87,38 +74,32 @@ export function openReadBefore(): ReadBefore {
         it.isAhead === true ||
         isPartOfPage(cause, it, names, pictures) ||
         (goesOnByItself(cause, it) && goesOn(lines)) ||
-        (isItsLink(cause, it) && [...headersTold(it), ...goesAlong(it)].every((line) => names.has(line))) ||
+        (isItsLink(cause, it) && [...headersTold(it), ...goesAlong(it)].every((line) => along.has(line))) ||
         known.has(lines.join('\n')) ||
         // What a page tells by itself no button has begun.
         ((it.method === 'GET' || !cause.isByPage) && lines.some((_, at) => isNext(cause, lines, at)))
       )
     },
-    isVisit({ filled, isTyping, page }, it, { address, isByItself }) {
-      const known = told.get(placeIn(it))
-      const isToOthers = siteOf(it.url) !== siteOf(page.url)
-      const isMute = isToOthers
-        ? it.way === 'beacon'
-        : it.method === 'POST' && answers.get(placeIn(it))?.status === noContent
-      const places = [page.url, address].flatMap((url) => [bare(url), URL.canParse(url) ? new URL(url).pathname : url])
-      const isRecord =
-        isMute &&
-        it.values.some(([, value]) => value !== '' && places.includes(bare(value))) &&
-        ((isToOthers && isByItself) || it.values.every(([name]) => known?.has(name))) &&
-        !filled.some(([, text]) => holds(it, text, isTyping))
-      // With the next press it tells the same.
-      if (isRecord) noteNames(it)
-      return isRecord
-    },
-    hear: (it, answer) => void answers.set(placeIn(it), answer),
     forget() {
-      told.clear()
-      answers.clear()
       known.clear()
       alike.clear()
       pictures.clear()
       names.clear()
+      along.clear()
     },
   }
+}
+
+/** It only tells another site on which page somebody is, and its own hears no answer. */
+export function isVisit({ filled, isTyping, page }: Cause, it: Sending, address: string): boolean {
+  const places = [page.url, address].flatMap((url) => [bare(url), URL.canParse(url) ? new URL(url).pathname : url])
+  return (
+    it.isMute === true &&
+    it.way === 'beacon' &&
+    siteOf(it.url) !== siteOf(page.url) &&
+    it.values.some(([, value]) => value !== '' && places.includes(bare(value))) &&
+    !filled.some(([, text]) => holds(it, text, isTyping))
+  )
 }
 
 /**
@@ -161,7 +142,6 @@ function inRows(lines: readonly string[]): { form: string; numbers: string[][] }
 const numbersIn = (line: string) => line.match(/\d+/g) ?? []
 const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no').replace(/\d+/g, '0')
 
-const placeIn = ({ method, url }: Sending) => `${method} ${bare(url)}`
 const bare = (url: string) => url.replace(/[?#].*/s, '')
 
 /** The address of a link was read with it. */

@@ -9,7 +9,7 @@ import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { saysNothing } from './covered-by-yes'
 import { goesUnread } from './goes-unread'
-import { openReadBefore, type ReadBefore } from './read-before'
+import { isVisit, openReadBefore } from './read-before'
 import { formOf, linesIn } from './said-lines'
 import type { Say, Weighed } from './waiting-questions'
 
@@ -26,8 +26,6 @@ export interface ReadFirst {
   isAlone(cause: Cause): boolean
   /** Somebody has read there that this does nothing. */
   wasRead(cause: Cause, it: Sending): boolean
-  /** What its site has answered to something that was read. */
-  hear: ReadBefore['hear']
   /** Somebody has read what that press does, or agreed to it. */
   isOver(cause: Cause): boolean
   /** True where it has to wait, or isn't sent. */
@@ -125,7 +123,6 @@ export function openReadFirst({
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
   const known = new Map<string, readonly TextRead[]>()
   const before = openReadBefore()
-  const { isVisit } = before
   const readOfPages = () => [...known].flatMap(([key, texts]) => (key.startsWith('page ') ? texts : []))
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
@@ -215,7 +212,7 @@ export function openReadFirst({
     const later = all.filter(
       (one) => !told.includes(one) && (isReadAnew || isSinceYes || (isPressed && goesBeside(one.weighed.request))),
     )
-    const unread = isReadAnew ? later.filter((one) => !stays(cause, one, true)) : []
+    const unread = isReadAnew ? later.filter((one) => !stays(cause, one)) : []
     if (unread[0]) begin(key, group, unread)
     else if (!isReadAnew) for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
@@ -231,13 +228,14 @@ export function openReadFirst({
     }
   }
 
-  /** Who records visits isn't told of them, so nobody has to read that. */
-  function stays(cause: Cause, { weighed: { request, waiting } }: One, isHarmless: boolean): boolean {
-    const isByItself = isHarmless && stateOf(cause) !== 'agreed'
-    const mayStay = waiting.answerWith !== undefined || request.way === 'beacon'
-    if (!mayStay || !isVisit(cause, request, { address: addressNow(), isByItself })) return false
-    if (waiting.answerWith) waiting.answerWith({ responseCode: 204, responseHeaders: [], body: '' })
-    else waiting.drop()
+  /**
+   * Who records visits isn't told of them, so nobody has to read that. But some take an order or a sign-up by just such a message: so it stays only where
+   * somebody has read that nothing is done, or the page does it by itself, and the user has agreed to nothing there so far.
+   */
+  function stays(cause: Cause, { weighed: { request, waiting } }: One): boolean {
+    const isAgreed = cause.isForeseen === 'agreed' || [...groups.values()].some(({ state }) => state === 'agreed')
+    if (isAgreed || !isVisit(cause, request, addressNow())) return false
+    waiting.drop()
     return true
   }
 
@@ -247,7 +245,7 @@ export function openReadFirst({
     const { request } = one.weighed
     const isAgreed = stateOf(cause) === 'agreed'
     const isPage = isRead(cause) || isAlone(cause) || (isAgreed && goesBeside(request))
-    if (stays(cause, one, isPage || isLook(cause))) return true
+    if ((isPage || isLook(cause)) && stays(cause, one)) return true
     const phase = isTyped(cause, one) ? 'typing' : isPage ? 'page' : 'press'
     const isPress = phase === 'press'
     // Who stays there may have bought by that, as the page says only now.
@@ -279,7 +277,6 @@ export function openReadFirst({
     causeNow,
     isAlone,
     wasRead: before.has,
-    hear: before.hear,
     isOver,
     hold,
     isGathering: () =>

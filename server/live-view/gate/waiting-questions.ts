@@ -14,7 +14,7 @@ import type { Hands } from '../as-whom/who-acts'
 import { askedWith } from './asked-with'
 import { isAtOnce, type Presses } from './begun-by'
 import { type Cause, onlyLeads, refusedOf, whatOf } from './causes'
-import { coveredBy, isPress, type Wish, wayFor, type Yes } from './covered-by-yes'
+import { coveredBy, isPress, saysOnlyWhen, type Wish, wayFor, type Yes } from './covered-by-yes'
 import type { Departures, Gone, Told, Waiting } from './what-has-left'
 import { countOf, isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
 
@@ -234,6 +234,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       ...((isByPage || onlyLeads(pressed)) &&
         [request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
       ...([request, ...others].every(isCount) && { isCount: true }),
+      ...([request, ...others].every(saysOnlyWhen) && { saysOnlyWhen: true }),
       ...([request, ...others].every((one) => isToOthers(one) || (isPage(one) && onlyLeads(pressed))) && {
         isRecorded: true,
       }),
@@ -336,7 +337,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       // Of all words that stand there, these alone decide: the control is called an order and nothing else.
       const isOrder = request.method !== 'GET' && !isPress(request) && !besides.isByPage && isPlainOrder(pressed.label)
       // Nor can anybody read there what another site makes of who the user is.
-      const isOpen = !isRefused && !isOrder && !weighed.isGivenAway
+      const isOpen = !isRefused && !isOrder && weighed.isGivenAway !== true
       const refused = refusedUntilYes(weighed, cause, isOpen && besides.isShown)
       questions.push({
         ...{ request, told, id: told.id, label, question: told.question, asked, headings, content, refused },
@@ -345,7 +346,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(agreed && { isMore: true as const }),
         ...(weighed.isGivenAway && { isGivenAway: weighed.isGivenAway }),
         ...forReader(request, pressed, isOpen, besides),
-        ...(isOpen && !isNamesake(label)
+        ...(isOpen && !weighed.isGivenAway && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
         ...(!agreed && historyOf(weighed, told, besides)),
@@ -415,7 +416,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         if (!one.isByPage) habits.agree(one.request)
         return (await letOut(one)) ? 'out' : 'again'
       }
-      if (say === 'look' && (!one.isSure || one.isMore || one.isGivenAway === 'perhaps')) {
+      if (say === 'look' && (!one.isSure || one.isMore)) {
         if (await letOutAsLook(one)) return 'out'
         // The press has led on to another page, which may have a button of the same name, and nobody misses what only records it.
         return presses.isUntouched() || one.request.way === 'beacon' ? 'dropped' : 'again'

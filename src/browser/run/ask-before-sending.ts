@@ -199,8 +199,9 @@ async function askAbout(
   if (held.isMore && asked && (await isOnlyPart(job, asked, held.clue)))
     return /^Sent: (?!GET )/m.test(held.clue ?? '') && !isMute(held.clue) ? 'yes' : 'look'
   const typed = (task.filled ?? []).map((pair) => pair.join(': '))
-  if (held.isGivenAway === 'perhaps' && (await whileRead(job.message, isOnlySecond(job, onWhom(typed))))) return 'look'
-  const reading = held.isMore ? 'deed' : await whileRead(job.message, readHeld(job, held))
+  const isTheirs = held.isGivenAway === 'perhaps' && !(await whileRead(job.message, isOnlySecond(job, onWhom(typed))))
+  // “iPhone 15” may be looked for there, or ordered.
+  const reading = held.isMore || isTheirs ? 'deed' : await whileRead(job.message, readHeld(job, held))
   if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
   // What a page does by itself nobody waits for.
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'

@@ -129,9 +129,7 @@ test('where something is ordered, the user is asked about an hour or a seat, wha
   for (const label of ['Thu 18', 'Seating plan', 'Prices', 'Chapter 4'])
     expect([label, await onlyLooks(jobFor(true), { ...held, label })]).toEqual([label, true])
   // Nor was an hour booked by a sign of life that its page sends all the time.
-  const says = async (along: string) =>
-    onlyLooks(jobFor(true), { ...held, label: '14:30', clue: `Heading: Court 3\nSent: POST a.example/alive\n${along}` })
-  expect([await says('t: …'), await says('court: 3')]).toEqual([true, false])
+  expect(await onlyLooks(jobFor(true), { ...held, label: '14:30', saysOnlyWhen: true })).toBe(true)
 })
 
 test.each([

@@ -283,7 +283,8 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
-  const { label, either, isShown, isKnown, isByPage, isSince, isPage, isCount, isRecorded, isAhead } = held
+  const { label, either, isShown, isKnown, isByPage, isSince, isPage, isCount, isRecorded, saysOnlyWhen, isAhead } =
+    held
   const { task } = job
   const isOrder = plansDeed(task)
   const isPressed = !isAhead && !isByPage && !isSince
@@ -291,7 +292,7 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   // By many an hour a site books at once, and one that is a plain link was read before it was pressed.
   const mayBeOrder = isOrder && isPressed && !isCount
   const isAlone = (isPage || isRecorded) && isReadAhead
-  const isHour = mayBeOrder && isLastChoice(plain(label)) && !isAlone && !isSignOfLife(held)
+  const isHour = mayBeOrder && isLastChoice(plain(label)) && !isAlone && !saysOnlyWhen
   const left = isHour ? leftToSay(task, held) : ''
   // Its own site has heard nothing of it yet.
   const isOnlyRecorded = isRecorded && !/^Sent: GET /m.test(held.clue ?? '')
@@ -314,19 +315,6 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const isNamed = isOrder && isPlainOrder(label)
   if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
   return (await isLook(byWhatIsLeft(order, isLikely))) ? 'look' : 'deed'
-}
-
-/** Its site hears when it was sent and nothing else, so it can't know which hour was pressed. */
-const isSignOfLife = ({ clue = '' }: HeldSending) => {
-  const [, ...sent] = clue.split(/^Sent: /m)
-  return sent.length > 0 && sent.every(saysOnlyWhen)
-}
-function saysOnlyWhen(sent: string): boolean {
-  const [address = '', ...along] = sent
-    .replace(/^(?:The page|Before|Agreed).*/ms, '')
-    .trim()
-    .split('\n')
-  return !/^GET |\/.*\d/.test(address) && along.length > 0 && along.every((line) => line.endsWith(': …'))
 }
 
 /**

@@ -324,6 +324,8 @@ export interface HeldSending {
   isCount?: true
   /** Its own site gets nothing by it but another page asked for: all else only tells others, who don't answer, as those do who record visits. */
   isRecorded?: true
+  /** Its site hears when it was sent and nothing else, so it can't know which hour was pressed. */
+  saysOnlyWhen?: true
   /** It lies on a picture or a drawing, which may say what it does. */
   isPictured?: true
   /** Nothing was pressed yet: what comes of it might leave by a way that nobody could hold. */
