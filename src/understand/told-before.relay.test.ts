@@ -187,6 +187,8 @@ test('the recap that a recorded meeting offers is told to whoever asks for it', 
 const letter = 'We live at Rua das Flores 18, Porto. The bell is broken: call 912 345 678. We want a light besides.'
 test.each([
   ['save the address in case I forget', 'the address', 'Rua das Flores 18'],
+  ['save their address', 'their address', 'Rua das Flores 18'],
+  ['speicher ihre Adresse, falls ich sie vergesse', 'ihre Adresse', 'Rua das Flores 18'],
   ['note down what they want besides', 'What they want besides', 'A light, besides'],
 ])('after a letter, “%s” is written down by who has read it, and not as “%s”', async (order, sorted, text) => {
   await around.connect({ MODEL_KEY: 'key' })
@@ -222,6 +224,15 @@ test('what the user has measured is kept, and not what was answered, also after 
   around.models.when(isWrittenAnew, '```note\n<her readings>\n```')
   await around.say('ok write down her readings', openChat()!.id)
   expect(notes().map(([, kept]) => kept)).toEqual(['I measured 226 volts and 42 ohms at Fatima’s.'])
+})
+
+test('what the user has measured is kept as their own, also where the same message orders it', async () => {
+  answers('912 345 678')
+  await around.say('What’s their number?', undefined, [new File([letter], 'letter.txt')])
+  answers('```note\n226 volts\n```')
+  around.models.when(isWrittenAnew, '```note\n<my reading>\n```')
+  await around.say('I measured 226 volts there. Note my reading', openChat()!.id)
+  expect(notes().map(([, kept]) => kept)).toEqual(['I measured 226 volts there.'])
 })
 
 test.each([

@@ -28,6 +28,7 @@ import { understandSays } from '#understand/says'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /**
  * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
@@ -79,6 +80,12 @@ const toldIn = (text: string): string =>
     .filter((one) => !isQuestion(one))
     .join(' ')
 
+/** "I measured 226 volts. Note my reading": one sentence alone is the order. */
+function toldBeside(now = ''): string {
+  const sentences = sentencesOf(now)
+  return sentences.length > 1 ? toldIn(sentences.filter((one) => !isToldAsOrder(one)).join(' ')) : ''
+}
+
 /**
  * "Take the wine", after "Put wine on my list": whatever mail was read before, each word and figure of it is the user's. In a long chat any text could
  * be put together of their words, so they have to stand in what was said just now, or in one message of before.
@@ -87,7 +94,7 @@ function isOfUserAlone(written: string, { messages }: Chat, isAsked: boolean): b
   const text = withoutOwnData(written)
   const said = wordsOfUser(messages).reverse()
   // "What does the lab say of my blood group?" and "Save it" don't tell which it is.
-  const [now = '', ...earlier] = isAsked ? ['', ...said.slice(1).map(toldIn)] : said
+  const [now = '', ...earlier] = isAsked ? [toldBeside(said[0]), ...said.slice(1).map(toldIn)] : said
   const justSaid = [now, ...earlier.slice(0, mostJustSaid)].join('\n')
   // "Spent 14.85 on groceries", for what came off the list of that name
   const lists = ownRecords().map((one) => one.split('\n')[0]!)

@@ -31,6 +31,7 @@ import { withoutPlaces } from '#understand/place-read'
 import { isAtPlace } from '#understand/told-before'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
+import { saying } from '#wishes/patterns'
 import { isFiller, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
@@ -65,7 +66,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   if (place !== null && all.some(isChosen)) return written
   // "The second one" is one of those, and "the second recipe" may be on the page alone.
   const isListed = place !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
-  if (!isAll && !isListed && !asksForLanguage(own) && isUntold(text, value, all)) return written
+  if (!isAll && !isListed && !asksForLanguage(own) && isUntold(text, value, all, own)) return written
   // "Doctor is booked, 22nd 3pm", of which a small model leaves nothing but a gap: what was told of something else names no doctor.
   // "And post it tomorrow" says only with what was read what is to be posted.
   const named = says(own, 'it') ? [] : tellingIn(text).filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
@@ -79,7 +80,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   if (said) return withRead(value, said)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (asksForLanguage(own)) return `${written} (“${read}”)`
-  return wish.name === 'list' ? read : withRead(head, read)
+  return wish.name === 'list' ? read : withRead(head, read, !there?.isAnswer && !there?.isReminder)
 }
 
 /**
@@ -107,7 +108,7 @@ function wholeOf({ asked, text }: Shown, turn: Reading, isOneOfAll: boolean): st
 }
 
 /** "Note her number", of a letter whose answer has told her name alone, and what no answer speaks of at all */
-function isUntold(text: string, value: string, all: readonly Shown[]): boolean {
+function isUntold(text: string, value: string, all: readonly Shown[], own: string): boolean {
   const kindsIn = (one: string) => vitalDataIn(one).map(({ kind }) => kind)
   const shown = all.flatMap((one) => kindsIn(one.text))
   const isMostTold = (part: string) => {
@@ -116,13 +117,16 @@ function isUntold(text: string, value: string, all: readonly Shown[]): boolean {
     return all.some((one) => (words.length > 0 ? isIn(one) : areFiguresIn(part, one.text)))
   }
   // "The second recipe" may be one of which an answer has only told the name.
-  const isNamed =
-    placeNamed(value) === null && all.some((one) => isAnyIn(wordsNamed(value), `${one.asked} ${one.text}`))
+  // "Save the address in case I forget" names it, and doesn't tell it.
+  const isNamedIn = (one: Shown) => !own.includes(one.text) && isAnyIn(wordsNamed(value), `${one.asked} ${one.text}`)
+  const isNamed = placeNamed(value) === null && all.some(isNamedIn)
   return kindsIn(text).some((kind) => !shown.includes(kind)) || !(isNamed || text.split(eachClause).some(isMostTold))
 }
 
+/** "Their address" is no "What’s their number?" */
 const wordsNamed = (value: string): string[] =>
-  tellingIn((value.match(gaps) ?? []).join()).filter((word) => !isFiller(word))
+  tellingIn((value.match(gaps) ?? []).join().replace(whoseItIs, ' ')).filter((word) => !isFiller(word))
+const whoseItIs = saying('whoseItIs', 'giu')
 
 /** "Tom’s offer" was told where he is spoken of, and no other one is his. */
 function speakingOf(value: string, all: readonly Shown[], own: string): readonly Shown[] {
@@ -167,11 +171,12 @@ function isOneOfSeveral(text: string, shown: string): boolean {
 export const isWhole = (value: string): boolean =>
   /^(?:[^<>]+:)?\s*<[^<>]+>\s*$/.test(value) || asksForLanguage(besideGaps(value))
 /** “The rent: 640 euros, by the 5th”, and of more that is to be done: “Take it: “5 mg of Zolan, in the evening.”” */
-export function withRead(value: string, read: string): string {
+export function withRead(value: string, read: string, isOfUser = false): string {
   if (!isWhole(value)) return `${asPointed(value)}: “${read}”`
   return value.replace(gaps, (_, named: string) => {
     const isSaid = isThat(`<${named}>`) || isAnyIn(tellingIn(named), read) || /^\p{Lu}[^:“.]{0,40}: /u.test(read)
-    return isSaid ? read : `${begunLarge(named)}: ${read}`
+    // “I measured 226 volts at Fatima’s” is as they say it themselves.
+    return isSaid || isOfUser ? read : `${begunLarge(named)}: ${read}`
   })
 }
 
