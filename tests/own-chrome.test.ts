@@ -365,6 +365,27 @@ test('what a page has its workers send waits for a yes and goes once, and other 
   await expect.poll(taken).toBe(2)
 })
 
+test('what another site takes only once Chrome has asked it reaches that after a yes', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const order = `fetch('http://till.example/take', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: '{"at":18}' })`
+  world.page('http://sauna.example/', `<h1>Sauna</h1><button onclick='${order.replaceAll("'", '&#39;')}'>6 pm</button>`)
+  const headers = { 'Access-Control-Allow-Origin': '*', 'Access-Control-Allow-Headers': 'content-type' }
+  world.says('till.example', () => ({ status: 200, text: '{}', headers }))
+  const { tab } = await send('openTab', { url: 'http://sauna.example/' })
+  const inTab = (action: string, params: object = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+  await inTab('holdBack', { text: '6 pm', label: '6 pm' })
+  await inTab('click', { text: '6 pm' })
+  const held = async () => ((await inTab('state')).held as { id: number }[])[0]
+  await expect.poll(held).toMatchObject({ label: '6 pm' })
+  expect(await inTab('answerHeld', { held: (await held())!.id, say: 'yes' })).toMatchObject({ came: 'out' })
+  const taken = () => world.asked.flatMap(({ who, method }) => (who === 'till.example' ? method : []))
+  await expect.poll(taken).toEqual(['OPTIONS', 'POST'])
+})
+
 test('what was refused there stays so when the page is loaded anew, until the user presses it', async ({
   app,
   world,

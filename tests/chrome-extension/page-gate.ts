@@ -352,7 +352,8 @@ function openGate(): PageGate {
     const isPicture = kind === 'image'
     const again = method === 'GET' ? whatShows(url) : []
     const isSaying = isPicture ? !isMerePicture(url, location.href) : kind === 'ping'
-    const isOfPress = Date.now() - (gate.latest()?.at ?? 0) < atOnce
+    // What has led here was pressed in the page before, and pressed again here, it would lead here for ever.
+    const isOfPress = stage !== 'none' && Date.now() - (gate.latest()?.at ?? 0) < atOnce
     const way = kind === 'websocket' ? 'socket' : kind === 'sub_frame' ? 'page' : isSaying ? 'beacon' : 'request'
     weigh([way, method, url.replace(/^ws/, 'http'), text], {
       async letOut(out) {

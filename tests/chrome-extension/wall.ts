@@ -218,8 +218,8 @@ export async function letThrough(tabId: number, pass: Pass): Promise<void> {
   if (!wall) return
   const address = filterOf(pass.url)
   const urlFilter = `${pass.isHabit ? address.replace(/(?<=\/.*)\d+/g, '*') : address}|`
-  // A socket has no method.
-  const requestMethods = methods(pass.method.toLowerCase())
+  // A socket has no method. And another site is asked first by Chrome whether it takes that.
+  const requestMethods = methods(pass.method.toLowerCase(), 'options')
   const own = await put('allow', { tabIds: [tabId, noTab], urlFilter, ...(!pass.isSocket && { requestMethods }) })
   if (pass.isHabit) return
   const name = nameOf(pass)

@@ -193,6 +193,20 @@ test('what a worker of the page sends is asked about, and after a yes its contro
   expect(held()).toEqual([])
 })
 
+test('what Chrome has stopped is pressed for once more, but never in the page that the press has led to', async () => {
+  const answerNow = async () => {
+    gate.meet('xmlhttprequest', 'POST', `${address}visits`, '{}', 0, false)
+    await vi.waitFor(() => expect(held()).toEqual(['Prices']))
+    return (await gate.answer(gate.held()[0]!.id, 'look')).came
+  }
+  press('Prices', { isUnread: true })
+  expect(await answerNow()).toBe('again')
+  press('Prices', { isUnread: true })
+  dispatchEvent(new Event('pagehide'))
+  await arrive()
+  expect(await answerNow()).toBe('out')
+})
+
 test('of what a worker sends and the user has refused, that stays stopped of which the address says all', async () => {
   for (const [path, isBare] of [
     ['join/7', true],
