@@ -80,12 +80,12 @@ interface Node {
   [more: string]: unknown
 }
 
-/** Each call that tells a sentence, with the names of its values. */
+/** Each call that tells a sentence, with the names of its values. To look for its key in a list tells nothing. */
 function* toldIn(node: unknown): Generator<{ key: string; values: string[] | null }> {
   if (!node || typeof node !== 'object') return
-  const { type, arguments: given } = node as Node & { arguments?: Node[] }
+  const { type, callee, arguments: given } = node as Node & { callee?: { property?: Node }; arguments?: Node[] }
   const [key, values] = given ?? []
-  if (type === 'CallExpression' && key?.type === 'StringLiteral') {
+  if (type === 'CallExpression' && key?.type === 'StringLiteral' && callee?.property?.name !== 'includes') {
     const named = (values?.properties ?? []) as (Node & { key?: { name: string } })[]
     const isPlain =
       !values || (values.type === 'ObjectExpression' && named.every((one) => one.type === 'ObjectProperty'))

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { createGoal104, logEntry104 } from '#memory/goals/goals'
@@ -117,14 +117,19 @@ test('what is left to do holds no reminder that was told, and no password', () =
 })
 
 test.each([
-  ['what time is the doctor tomorrow and what do i need to bring?', true],
-  ['¿a qué hora es lo del médico mañana?', true],
-  ['what time is the doctor today?', false],
-  ['I see the doctor tomorrow', false],
-])('“%s” is answered from what comes on that day: %s', (question, isTold) => {
+  ['10T12:00', 'what time is the doctor tomorrow and what do i need to bring?', true],
+  ['10T12:00', '¿a qué hora es lo del médico mañana?', true],
+  // After midnight, tomorrow is after the night's sleep.
+  ['11T00:20', '¿a qué hora es lo del médico mañana?', true],
+  ['10T00:20', 'what time is the doctor tomorrow?', false],
+  ['10T12:00', 'what time is the doctor today?', false],
+  ['10T12:00', 'I see the doctor tomorrow', false],
+])('on the %s, “%s” is answered from what comes on that day: %s', (now, question, isTold) => {
+  vi.useFakeTimers({ now: new Date(`2026-03-${now}`), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   const daily = Array.from({ length: 4 }, (_, at) => ({ localId: `${at}`, text: `Bring pill ${at}` }))
   const all = [...daily, { localId: 'a', text: 'Dra. Paz, 10:40' }]
-  const nextTs = Date.now() + 86_400_000
+  const nextTs = Date.parse('2026-03-11T10:40')
   Object.assign(late, { schedulerMirrorRead20: () => all.map((one) => ({ ...one, nextTs })) })
   expect(keptFor(question).join().includes('Dra. Paz')).toBe(isTold)
   Object.assign(late, { schedulerMirrorRead20: undefined })

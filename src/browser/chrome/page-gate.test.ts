@@ -56,6 +56,8 @@ async function arrive(): Promise<void> {
     Object.assign(Kind.prototype, { [method]: heard })
     vi.stubGlobal(name, Kind)
   }
+  // That of Node.js is one for the pages of all tests, and would stay held in them.
+  vi.stubGlobal('BroadcastChannel', class extends BroadcastChannel {})
   vi.stubGlobal('fetchLater', (url: string) => out.push(url))
   elements.forEach((element, place) => {
     Object.defineProperty(element, 'src', sources[place]!)
