@@ -71,18 +71,15 @@ test('what a page adds after a yes needs no second one, unless a model finds tha
   expect(await isOnlyPart(jobAt(''), asked, 'Sent: GET a.example/likes/7/club')).toBe(false)
 })
 
-test('the next dish of a basket is known from the first, but not one that only stands there as an offer', async () => {
+test('the next dish of a basket is read, since a menu has the soup for each week in the same row', async () => {
   const heard = listen()
+  const told = { ...asked, lines: ['Soup £6 · Weekly soup £6'] }
+  const clue = (dish: string) => `Sent: POST a.example/lines\ndish: ${dish}`
   const job = jobAt('')
-  const told = { ...asked, lines: ['Basket · Soup 1 · Bread 1 · Total £6', 'Try our Lobster'] }
-  const clue = (line: string) => `Sent: POST a.example/lines\n${line}\nquantity: 1`
-  await alsoAgreedTo(job, told, clue('dish: Soup'))
-  const reads = async (line: string) => {
-    const before = heard.length
-    await isOnlyPart(job, told, clue(line))
-    return heard.length - before
-  }
-  expect([await reads('dish: Bread'), await reads('dish: Lobster'), await reads('gift: Bread')]).toEqual([0, 1, 1])
+  await alsoAgreedTo(job, told, clue('Soup'))
+  const before = heard.length
+  await isOnlyPart(job, told, clue('Weekly soup'))
+  expect(heard.length).toBe(before + 1)
 })
 
 test('a sign of life beside an order is no part of it unless somebody has read where it goes', async () => {

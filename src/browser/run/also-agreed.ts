@@ -65,8 +65,7 @@ Which of them say what the user agrees to by that, beside what they are shown: t
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
   const prices = conditions.slice(0, most.prices)
   const inDoubt = [...prices, ...sent.filter(saysSomething).slice(0, most.sent)]
-  const { lines, isRead } = await bindingAmong(job, unread, question, (line) => inDoubt.includes(line))
-  if (isRead && sent.length > 0) job.sentForYes = new Map(job.sentForYes).set(label, { sent, shown })
+  const { lines } = await bindingAmong(job, unread, question, (line) => inDoubt.includes(line))
   return [...new Set([...lines, ...factsUnsaid(sent, [label, ...shown, ...lines])])]
 }
 
@@ -76,7 +75,6 @@ export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = ''): 
   // Of what is only fetched, its address may say all there is to say.
   const fetched = Array.from(clue.matchAll(/^Sent: GET (\S+)/gm), ([, address]) => address!)
   const sent = [...new Set([...fetched, ...sentBeside(clue, told)])]
-  if (!isMute(clue) && sent.every(isReadIn(job.sentForYes?.get(label)))) return true
   const order = plansDeed(job.task)
     ? ` in a web page, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”`
     : ' in a web page'
@@ -91,24 +89,6 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
   const isBeside = job.task.sent?.some((one) => one.weight === 'deed' && one.label === label) === true
   const inDoubt = (line: string) => isMute(clue) || (isBeside && saysSomething(line))
   return (await bindingAmong(job, sent, question, inDoubt)).lines.length === 0
-}
-
-/**
- * Somebody has read that for this very yes, be it of “Soup 1”, beside which the question has “Bread 1”. What stands there in another way, as what a page
- * only offers, is no other of these.
- */
-function isReadIn({ sent, shown }: { sent: readonly string[]; shown: readonly string[] } = { sent: [], shown: [] }) {
-  const parts = shown.flatMap((row) => row.split(' · '))
-  const rowsWith = (value: string) => parts.flatMap((part) => (isIn(part, value) ? part.replace(value, '…') : []))
-  return (line: string): boolean => {
-    const [name, value] = pairIn(line)
-    const rows = rowsWith(value)
-    const isAlike = (other: string) => {
-      const [otherName, otherValue] = pairIn(other)
-      return otherName === name && rowsWith(otherValue).some((row) => row !== '…' && rows.includes(row))
-    }
-    return sent.includes(line) || (/\p{L}/u.test(value) && name !== '' && sent.some(isAlike))
-  }
 }
 
 /** A page says by it no more than that somebody is there. */
@@ -206,7 +186,7 @@ export async function bindingAmong(
   lines: readonly string[],
   questionOn: (numbered: string) => string,
   inDoubt: (line: string) => boolean = () => false,
-): Promise<{ lines: string[]; isWhole: boolean; isRead: boolean }> {
+): Promise<{ lines: string[]; isWhole: boolean }> {
   const found: string[] = []
   // Each piece may take half a minute, and of a long page most are names. Of what is too much, these alone may go unread.
   const isLong = lines.join('').length > most.letters
@@ -225,7 +205,7 @@ export async function bindingAmong(
     found.push(...(telling ?? piece.filter(inDoubt)))
   }
   const isFree = (line: string) => Number(sumIn(line) === '')
-  return { lines: [...new Set(found)].toSorted((one, other) => isFree(one) - isFree(other)), isWhole, isRead }
+  return { lines: [...new Set(found)].toSorted((one, other) => isFree(one) - isFree(other)), isWhole }
 }
 
 const isName = (line: string) =>

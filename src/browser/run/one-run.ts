@@ -36,8 +36,6 @@ export interface Job {
   readAhead?: { done: string; lines: readonly string[] } | undefined
   /** By the name of a control, what was read of the page for a yes to it. */
   readForYes?: Map<string, ReadonlySet<string>>
-  /** The same, what its site was told then, and what the user was shown. */
-  sentForYes?: Map<string, { sent: readonly string[]; shown: readonly string[] }>
   /** By their address, what the conditions of an order say. Empty where they are for members alone, and null where they didn't answer. */
   conditions?: Map<string, readonly string[] | null>
   /** All that the user has said yes to. */
