@@ -106,7 +106,8 @@ export function openVault({ secrets, store }: Pick<Ground, 'secrets' | 'store'>)
       liveView.post('/vault/list', async (context) => {
         const logins = read(nameOf(context, recordOf(await readJson(context))))
         const entries = logins.map(({ host, username }) => ({ host, username }))
-        return context.json({ ok: true, entries } satisfies LoginsListed)
+        const isDisputed = owners.disputed(askerOf(context).install).length > 0
+        return context.json({ ok: true, entries, ...(isDisputed && { isDisputed }) } satisfies LoginsListed)
       })
 
       liveView.post('/vault/add', async (context) => {
@@ -120,6 +121,12 @@ export function openVault({ secrets, store }: Pick<Ground, 'secrets' | 'store'>)
         if (isNew && read(name).length >= mostLogins)
           return context.json({ ok: false, code: 'TOO_MANY', error: 'There are too many logins already.' }, 429)
         const login: Login = { host, username: textOf(username), password: textOf(password) }
+        const { install } = askerOf(context)
+        const [aside] = owners
+          .disputed(install)
+          .flatMap(read)
+          .filter((one) => isFor(one, host))
+        if (aside) owners.answer(install, aside.password === login.password)
         change.immediate(name, (logins) =>
           [...logins.filter((old) => !isFor(old, host)), login].sort((a, b) => a.host.localeCompare(b.host)),
         )

@@ -135,6 +135,33 @@ test.each([
   expect([entries.length, existsSync(folder)]).toEqual([1, true])
 })
 
+test('where nobody can say which of two devices was lost, whoever knows a password gets all back', async () => {
+  const { ask, dataDir } = localApp()
+  const [shared, fresh, taken] = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
+  const vault = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as('laptop', fresh) })
+  const proof = await proofOf(vault)
+  const save = (host: string, password: string) => vault('/vault/add', { ...proof, host, username: 'ann', password })
+  await save('shop.example', 'one')
+  await save('bank.example', 'two')
+  await ask('/relay/api/connectors/key', { ...as('laptop', shared), body: { service: 'asana', key: 'key-of-asana' } })
+  const folder = join(dataDir, 'browser', createHash('sha256').update(fresh).digest('hex').slice(0, 24))
+  for (const name of ['laptop', 'lost']) await ask('/relay/scheduler/due', as(name, shared))
+  await ask('/relay/former-key', { ...as('laptop', fresh), body: { former: shared } })
+  mkdirSync(folder, { recursive: true })
+  await ask('/relay/former-key', { ...as('lost', taken), body: { former: shared } })
+
+  const found = async () => {
+    const { entries, isDisputed = false } = await (await vault('/vault/list', proof)).json()
+    const connected = await (await ask('/relay/api/connectors/status?service=asana', as('laptop', fresh))).text()
+    return [entries.length, isDisputed, !connected.includes('not_connected'), existsSync(folder)]
+  }
+  expect(await found()).toEqual([0, true, false, false])
+  await save('shop.example', 'guessed')
+  expect(await found()).toEqual([1, true, false, false])
+  await save('shop.example', 'one')
+  expect(await found()).toEqual([2, false, true, true])
+})
+
 test('a question that is open when a phone is unpaired can no longer be answered in its notification there', async () => {
   const { ask, dataDir } = localApp()
   const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]

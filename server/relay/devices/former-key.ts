@@ -21,7 +21,8 @@ const isKey = (key: string) => /^[\da-f]{32}$/.test(key)
  * has itself, such as a mailbox, saved logins or a podcast, is laid aside until it has the new key. And whoever finds the former code
  * somewhere finds no chats under it.
  *
- * A thief may leave first, and take all of it along. So what a second one leaves as well, neither keeps: the browser is signed out, and a
+ * A thief may leave first, and take all of it along. So what a second one leaves as well, neither keeps: the browser's sign-ins, saved logins
+ * and services are laid aside for whoever knows one of the passwords, and a
  * page that one has made and the other taken goes offline. Only a browser on this very machine is surely the user's, and loses nothing to one elsewhere. Who
  * had no part in the former key when it was first left has found the code since, and takes nothing from anybody.
  */
@@ -59,6 +60,7 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
   const vaults = openVaultOwners(store)
   /** Its name is known to nobody who hasn't the key. */
   const asideOf = ({ install, user }: Sharer) => createHash('sha256').update(`aside\n${install}\n${user}`).digest('hex')
+  const profilesAside = (user: string) => asideOf({ install: '', user })
   const hand = (from: string, to: string) => {
     connectors.grants.give(from, to)
     store.prepare('update podcasts set install = ? where install = ?').run(to, from)
@@ -97,10 +99,11 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     close.run(moved)
     // Once: whoever was shut out could say so again and again.
     const left = leave.run(moved).changes > 0 ? others().all(moved) : []
-    for (const { install } of left) {
+    for (const { install, user, hasLeft } of left) {
       const aside = asideOf({ install, user: to })
       hand(install, aside)
       vaults.layAside(install, aside, secrets)
+      if (hasLeft) vaults.dispute(install, { aside, profiles: profilesAside(user) })
     }
     share.run({ install, user: to })
     return left.flatMap(({ user, hasLeft }) => (hasLeft ? user : []))
@@ -112,6 +115,11 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       share.run(asker)
       hand(asideOf(asker), asker.install)
       vaults.give(asideOf(asker), asker.install)
+    }
+    const own = vaults.proven(asker.install)
+    if (own) {
+      hand(own.aside, asker.install)
+      await browser.giveProfiles(own.profiles, asker.user)
     }
     return next()
   })
@@ -125,7 +133,8 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     }
     const from = createHash('sha256').update(former).digest('hex')
     await browser.giveProfiles(from, user)
-    for (const taker of move.immediate(former, key, from, user, install)) await browser.clearProfile(taker, '')
+    for (const taker of move.immediate(former, key, from, user, install))
+      await browser.giveProfiles(taker, profilesAside(taker))
     // Its reminders are told to all devices of the user, and the one that was shut out is none of them.
     schedule.give(install, { install, user })
     return context.json({ ok: true })

@@ -64,12 +64,18 @@ export async function askVault<Path extends string>(
 export type SavedLogin = LoginsListed['entries'][number]
 
 export async function fetchVaultEntries20(): Promise<SavedLogin[]> {
-  const { entries } = await askVault('/vault/list')
+  return (await readVault()).entries
+}
+
+/** Where others are out of reach, its screen says how they come back. */
+export async function readVault(): Promise<{ entries: SavedLogin[]; isDisputed: boolean }> {
+  const { entries, isDisputed } = await askVault('/vault/list')
   // Nothing but these two leaves this place, whatever the vault has sent.
-  return listOf(entries).flatMap((entry) => {
+  const logins = listOf(entries).flatMap((entry) => {
     const { host, username } = recordOf(entry)
     return host ? { host: textOf(host), username: textOf(username) } : []
   })
+  return { entries: logins, isDisputed: isDisputed === true }
 }
 
 /** Whether a login is saved for the site. False also when nobody can say. */

@@ -1,6 +1,6 @@
 import { vaultModelDisplay87, vaultModelGet87, vaultModels87List } from '#assistant/own-models/own-models'
 import { whyOf } from '#browser/live/worker'
-import { askVault, fetchVaultEntries20, type SavedLogin, vaultProof76 } from '#browser/logins/identity'
+import { askVault, readVault, type SavedLogin, vaultProof76 } from '#browser/logins/identity'
 import { late } from '#core/late'
 import { paintNow, repaint } from '#core/shows'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -12,6 +12,7 @@ import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 const view = {
   shown: 'list' as 'list' | 'detail' | 'form',
   entries: null as SavedLogin[] | null,
+  isDisputed: false,
   current: null as SavedLogin | null,
   message: '',
   isProblem: false,
@@ -29,6 +30,11 @@ export function draw(): Markup {
       <h2>Saved Website Logins (for other sites)</h2>
       <p>Logins Vexora can use to sign you in while it browses for you. Passwords are kept on the server, shown only as dots, and never displayed or shared — only the browser agent can use them, on the real site, when you ask it to.</p>
     </section>
+    ${
+      shown === 'list' &&
+      view.isDisputed &&
+      html`<p class="setting-note">Another device that had your former pairing code has put your saved logins out of reach. Add one of them again with the same password: then all are back, with your connected services and what the browser was signed in to.</p>`
+    }
     ${shown === 'list' && list()}
     ${shown === 'detail' && detail()}
     <form class="setting-form" data-submit="save" novalidate ${shown !== 'form' && html`hidden`}>
@@ -212,7 +218,7 @@ async function refresh(hasChanged = false): Promise<void> {
     tell('Loading…')
     repaint()
     try {
-      view.entries = await fetchVaultEntries20()
+      Object.assign(view, await readVault())
       tell('')
     } catch (error) {
       tell(`The store could not be reached (${whyOf(error)}).`, true)

@@ -27,6 +27,8 @@ export interface LoginToSave extends VaultProof {
 export interface LoginsListed {
   ok: true
   entries: { host: string; username: string }[]
+  /** Another device that had the same pairing code has put others out of reach, until one of them is saved again. */
+  isDisputed?: true
 }
 
 /** POST `/custom/key/save` of the live-view worker; `/custom/key/delete` takes the proof alone. Both give `{ok: true}`. */
