@@ -5,6 +5,7 @@ import { safeHref } from '#render/links'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import address from './frame.html?url'
+import handsFiles from './hands-files.js?raw'
 import withoutCalls from './without-calls.js?raw'
 import writtenWindow from './written-window.js?raw'
 
@@ -80,7 +81,7 @@ interface News {
 }
 
 /** Runs there before the page. */
-const begins = [withoutCalls, writtenWindow].join('\n')
+const begins = [withoutCalls, handsFiles, writtenWindow].join('\n')
 
 let isListening = false
 

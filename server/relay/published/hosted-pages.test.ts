@@ -163,7 +163,7 @@ test('a page that others may have had a say in speaks with nobody whom the user 
   // The pages of this site, and nothing else of the server.
   expect(connections).toContain(`"http{s}?://localhost/*/pages/${id}"`)
   expect(connections).toContain(String.raw`"https://a.example/b\\?c=\\(1\\)"`)
-  // Few other browsers know such a list, so the page stands in a frame there, which leads nowhere else.
+  // In browsers the page stands in a frame, which leads nowhere else and saves nothing by itself.
   const open = async (query: string, kind: string, browser = 'Version/26.0 Safari/604.1') => {
     const shown = await request(`http://localhost/relay/pages/${id}${query}`, {
       headers: {
@@ -179,7 +179,7 @@ test('a page that others may have had a say in speaks with nobody whom the user 
   expect(await open('', 'document')).toEqual(["frame-src 'self'", true])
   expect(await open('?within', 'document')).toEqual(["frame-src 'self'", true])
   expect(await open('', 'iframe', 'Chrome/130.0.0.0 Safari/537.36')).toEqual(["frame-src 'self'", true])
-  expect(await open('', 'iframe', 'Chrome/156.0.0.0 Safari/537.36')).toEqual([undefined, false])
+  expect(await open('', 'iframe', 'Chrome/156.0.0.0 Safari/537.36')).toEqual(["frame-src 'self'", true])
   expect(await open('?within', 'iframe')).toEqual([
     expect.stringMatching(/^frame-src http:\/\/beans\.example:\* (?!.*data:)/),
     false,

@@ -15,7 +15,7 @@
   document.head.append(rule)
 
   let frame = document.querySelector('iframe')
-  const { hosts, addresses, keeps } = JSON.parse(frame.dataset.open)
+  const { hosts, addresses, keeps, quiet } = JSON.parse(frame.dataset.open)
   let kept = keeps ? Object.entries(localStorage) : []
   const show = (address) => {
     const next = frame.cloneNode()
@@ -47,9 +47,31 @@
     if (isApart) open(url, '_blank', 'noopener')
     else location.href = url
   }
+  // As a link in a PDF or a formula in a table. Any other kind may hold more than can be seen from here.
+  const speaks = {
+    pdf: /\/(?:JS|JavaScript|AA|URI|SubmitForm|ImportData|Launch|GoTo[RE]|XFA|ObjStm)\b|\/\w*#/,
+    csv: /(?:^|[,;\t\r\n"])\s*[=+\-@][^\r\n]*?(?:[|[]|\b(?!(?:SUM|AVERAGE|MIN|MAX|ROUND|COUNT|IF)\()[a-z][\w.]*\()/i,
+  }
+  const save = async (file, given) => {
+    if (!(file instanceof Blob) || navigator.userActivation?.isActive === false) return
+    const name =
+      `${given}`
+        .replace(/[\p{Cc}\p{Cf}/\\]/gu, '')
+        .replace(/[\s.]+$/, '')
+        .slice(-100) || 'file'
+    const kind = /\.pdf$/i.test(name) ? speaks.pdf : /\.(?:[ct]sv|tab)$/i.test(name) ? speaks.csv : null
+    const isQuiet = kind ? !kind.test((await file.text()).replaceAll('\0', '')) : new RegExp(quiet, 'i').test(name)
+    const warning = 'As soon as it is opened, it may send on what stands in it.'
+    if (!isQuiet && !confirm(`Save ${name}?\n\n${warning}`)) return
+    // By any other type a browser would give it another ending.
+    const href = URL.createObjectURL(new Blob([file], { type: 'application/octet-stream' }))
+    Object.assign(document.createElement('a'), { href, download: name }).click()
+    setTimeout(() => URL.revokeObjectURL(href), 60_000)
+  }
   addEventListener('message', ({ source, data }) => {
     if (source !== frame.contentWindow) return
-    const { begins, at = '', stores, address, isApart } = data
+    const { begins, at = '', stores, address, isApart, file, name } = data
+    if (file) void save(file, name)
     if (begins !== undefined) show(within(begins) + at)
     if (stores) keep(stores)
     if (address) lead(address, isApart)

@@ -1,6 +1,8 @@
 import type { Context } from 'hono'
 import { escapeText } from '#kit/markup'
+import { standsAsItIs } from '#rules/pages/sites-asked'
 import type { Reach } from '#rules/safety/reach'
+import handsFiles from '../../../src/render/hands-files.js?raw'
 import withoutCalls from '../../../src/render/without-calls.js?raw'
 import writtenWindow from '../../../src/render/written-window.js?raw'
 import pageAround from './page-around.js?raw'
@@ -8,13 +10,9 @@ import pageStorage from './page-storage.js?raw'
 import pageWithin from './page-within.js?raw'
 import { newId } from './shared-chats'
 
-/** Of these on, Chrome is known to keep to a list of places to which a page may lead. What is no browser runs no page. */
-const keepsToList = 156
-
+/** Few browsers keep to a list of places to which a page may lead, and none looks at what it saves. What is no browser runs no page. */
 export function needsFrame(context: Context): boolean {
-  const browser = context.req.header('User-Agent') ?? ''
-  const [, version = 0] = /Chrome\/(\d+)/.exec(browser) ?? []
-  return /AppleWebKit\/|Gecko\/\d/.test(browser) && Number(version) < keepsToList
+  return /AppleWebKit\/|Gecko\/\d/.test(context.req.header('User-Agent') ?? '')
 }
 
 /** Whether the page itself is wanted, for the frame in the document around it. */
@@ -23,7 +21,7 @@ export function isForFrame(context: Context): boolean {
 }
 
 /** All that the page's own scripts find there already. */
-export const startWithin: string = [withoutCalls, pageWithin, writtenWindow, pageStorage].join('\n')
+export const startWithin: string = [withoutCalls, handsFiles, pageWithin, writtenWindow, pageStorage].join('\n')
 
 interface Around {
   title: string
@@ -36,8 +34,8 @@ interface Around {
 
 export function documentAround({ title, open, keeps, before }: Around): { html: string; policy: string } {
   const word = newId()
-  const may = 'scripts forms modals downloads pointer-lock'.replace(/\S+/g, 'allow-$&')
-  const data = escapeText(JSON.stringify({ ...open, keeps }))
+  const may = 'scripts forms modals pointer-lock'.replace(/\S+/g, 'allow-$&')
+  const data = escapeText(JSON.stringify({ ...open, keeps, quiet: standsAsItIs.source }))
   return {
     policy: `default-src 'none'; style-src 'nonce-${word}'; script-src 'nonce-${word}'; frame-src 'self'; base-uri 'none'; frame-ancestors 'self'`,
     html: `<!doctype html>

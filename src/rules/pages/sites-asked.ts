@@ -41,11 +41,16 @@ export function sitesOfData(path: string, text: string): string[] {
   return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
 }
 export const loadsWhatItNames = (path: string): boolean => /\.[^./]+$/.test(path) && !quiet.test(path)
-/** They are shown as they stand, or `loads-from-whom` and the rules above see to them. */
+const shown = [
+  'txt|text|log|jsonc?|jsonl|geojson|map|ya?ml|toml|ini|cfg|conf|config|properties|env|lock|[ct]sv|tab|sql|diff|patch|srt|vtt|bib|gpx|webmanifest|plist|graphql|proto|prisma|tf',
+  'png|jpe?g|gif|webp|avif|hei[cf]|bmp|ico|tiff?|mp3|wav|ogg|opus|m4a|aac|flac|mp4|m4v|mov|webm|mkv|avi|woff2?|ttf|otf',
+]
+/** Whatever opens these shows what stands there, but for the formulas of a table. */
+export const standsAsItIs: RegExp = new RegExp(`\\.(?:${shown.join('|')})$`, 'i')
+/** Either that, or `loads-from-whom` and the rules above see to them. */
 const quiet = new RegExp(
   `\\.(?:${[
-    'txt|text|log|jsonc?|jsonl|geojson|map|ya?ml|toml|ini|cfg|conf|config|properties|env|lock|[ct]sv|tab|sql|diff|patch|srt|vtt|bib|gpx|webmanifest|plist|graphql|proto|prisma|tf',
-    'png|jpe?g|gif|webp|avif|hei[cf]|bmp|ico|tiff?|mp3|wav|ogg|opus|m4a|aac|flac|mp4|m4v|mov|webm|mkv|avi|woff2?|ttf|otf',
+    ...shown,
     's?html?|svg|xml|rss|atom|xht(?:ml)?|md|markdown|mdx|rst|adoc|example|sample|\\w*ignore|\\w*rc',
     '[cm]?[jt]sx?|py|rb|php|go|sh|bash|zsh|ps1|bat|cmd|c|h|cc|cpp|hpp|cs|java|kts?|swift|rs|lua|r|m|pl|scala|dart|gradle|vue|svelte|astro',
   ].join('|')})$`,
