@@ -143,7 +143,7 @@ test('a hostile widget runs, and reaches neither what is stored nor anybody outs
 const items = ['Milk', 'Bread'].map((text) => ({ id: text, text, at: '', done: false }))
 
 const done = `<p>Feed the cat</p><p><a href="https://cats.example/food?a=1&amp;b=2">Open the page</a></p>
-  <button onclick="ovrinWidget.setState({ done: true }); show()">Done</button>
+  <button onclick="ovrinWidget.setState({ done: !ovrinWidget.getState({ done: false }).done }); show()">Done</button>
   <script>
     function show() { document.querySelector('button').textContent = ovrinWidget.getState({ done: false }).done ? 'Done ✓' : 'Done' }
     __onWidgetState104 = show
@@ -164,11 +164,20 @@ test('what was ticked and done in widgets is there again after a reload, a link 
   const widget = page.frameLocator('.widget-frame104')
   await widget.getByRole('button', { name: 'Done' }).click()
   await widget.getByRole('button', { name: 'Done ✓' }).waitFor()
+  await expect.poll(async () => (await savedState(page)).widgets104.states).toHaveProperty('w1', { done: true })
   await page.reload()
   await widget.getByRole('button', { name: 'Done ✓' }).waitFor()
   await expect
     .poll(() => list.getByRole('checkbox').allInnerTexts())
     .toEqual([expect.stringMatching(/^✓\s*Milk$/), expect.stringMatching(/^○\s*Bread$/)])
+
+  const other = await page.context().newPage()
+  await other.goto('/')
+  const there = other.frameLocator('.widget-frame104')
+  await there.getByRole('button', { name: 'Done ✓' }).click()
+  await there.getByRole('button', { name: 'Done', exact: true }).waitFor()
+  await widget.getByRole('button', { name: 'Done', exact: true }).waitFor()
+  await other.close()
 
   await widget.getByRole('link').click()
   await page.getByText('https://cats.example/food?a=1&b=2').waitFor()

@@ -2,7 +2,7 @@ import { addPieces, addPresses, whenRowStands } from '#chats/messages/row-parts'
 import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
 import { state } from '#core/state'
-import { save } from '#core/storage'
+import { save, whenTakenOver } from '#core/storage'
 import { html, type Markup, paint } from '#kit/markup'
 import { fmt } from '#render/markdown'
 import { senderOf, showInFrame } from '#render/sealed-frame'
@@ -118,6 +118,7 @@ declare global {
 function listen(): void {
   if (window.__widgetBridge104) return
   window.__widgetBridge104 = true
+  whenTakenOver((changed) => changed.has('widgets104') && tellNews())
   new MutationObserver(wearNewLook).observe(document.documentElement, { attributeFilter: ['data-theme'] })
   window.addEventListener('message', (event: MessageEvent<unknown>) => {
     const { data } = event
@@ -128,13 +129,33 @@ function listen(): void {
   })
 }
 
+/** What each widget knows of its state, as text. */
+const known = new WeakMap<HTMLIFrameElement, string>()
+
+function tellState(frame: HTMLIFrameElement, id: string): void {
+  const now = getWidgetState104(state.widgets104.states, id)
+  known.set(frame, JSON.stringify(now))
+  frame.contentWindow?.postMessage({ widget104: true, id, type: 'state', state: now }, '*')
+}
+
+/** Another tab has gone on with a widget, or a page that was just left: only those hear of it that show something else. */
+function tellNews(): void {
+  for (const frame of document.querySelectorAll<HTMLIFrameElement>('.widget-frame104')) {
+    const { widgetId: id = '' } = frame.dataset
+    const former = known.get(frame)
+    if (former && former !== JSON.stringify(getWidgetState104(state.widgets104.states, id))) tellState(frame, id)
+  }
+}
+
 /** What a widget says may be anything. */
 function answer(frame: HTMLIFrameElement, id: string, { type, state: next, h }: Record<string, unknown>): void {
   const { states } = state.widgets104
   if (type === 'ready') {
-    frame.contentWindow?.postMessage({ widget104: true, id, type: 'state', state: getWidgetState104(states, id) }, '*')
+    tellState(frame, id)
   } else if (type === 'state' && next) {
-    if (!setWidgetState104(states, id, next).error) saveInTurn()
+    if (setWidgetState104(states, id, next).error) return
+    known.set(frame, JSON.stringify(getWidgetState104(states, id)))
+    saveInTurn()
   } else if (type === 'height' && typeof h === 'number') {
     const height = Math.min(600, Math.max(120, h))
     heights.set(id, height)
