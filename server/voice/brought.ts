@@ -25,7 +25,7 @@ const sounds: Readonly<Record<string, Sound>> = {
   Fenrir: { flite: 'rms', espeak: 'm7', pitch: 0.82, length: 1.12 },
 }
 
-const codes: Readonly<Record<string, string>> = { zh: 'cmn', no: 'nb', tl: 'en' }
+const codes: Readonly<Record<string, string>> = { zh: 'cmn', no: 'nb', tl: 'en', fil: 'en' }
 /** Without a dictionary, the second voice only names the signs that these are written with. */
 const unspoken = new Set(['ja'])
 

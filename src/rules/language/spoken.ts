@@ -1,8 +1,12 @@
 import { eld } from 'eld/extrasmall'
+import { toldTongue } from '#rules/language/languages'
 
 /** What a longer text can't be mistaken for; a few words fit several languages. */
 const short = 60
+/** The expected language is as likely as the one that was found. */
 const close = 0.86
+/** Nothing else in the text speaks for that one: "Happy birthday mum!" looks like Tagalog. */
+const near = 0.65
 
 /**
  * In which language a text is to be spoken, as "de". Of a few words it can't be told for sure: then the expected one
@@ -16,5 +20,7 @@ export function spokenLanguage(text: string, expected: string = 'en'): string {
   if (!found.language || !(found.isReliable() || text.length >= short)) {
     return /\p{Script=Latin}/u.test(text) || !found.language ? usual : found.language
   }
-  return text.length < short && (scores[usual] ?? 0) >= best * close ? usual : found.language
+  if (text.length >= short) return found.language
+  const isBorneOut = toldTongue(text) === found.language
+  return (scores[usual] ?? 0) >= best * (isBorneOut ? close : near) ? usual : found.language
 }

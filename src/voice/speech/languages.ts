@@ -42,10 +42,14 @@ function listed(text: string): SpeechLanguage[] {
   })
 }
 
+/** Norwegian and Filipino are recognised by their older codes. */
+const newer: Readonly<Record<string, string>> = { no: 'nb', tl: 'fil' }
+
 /** "en_us" is "en-US"; what stands between the language and its region doesn't count. */
 export function normalizeLang117(code: string): string {
   const parts = code.trim().replaceAll('_', '-').split('-')
-  const language = parts[0]!.toLowerCase()
+  const first = parts[0]!.toLowerCase()
+  const language = newer[first] ?? first
   return language && parts.length > 1 ? `${language}-${parts.at(-1)!.toUpperCase()}` : language
 }
 

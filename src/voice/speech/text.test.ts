@@ -83,6 +83,8 @@ test.each([
   ['en', true, 'en-IN'],
   ['en_gb', true, 'en-GB'],
   ['zh-Hant-TW', true, 'zh-TW'],
+  ['no', true, 'nb-NO'],
+  ['tl', true, 'fil-PH'],
   ['en-', false, ''],
   ['xx', false, ''],
 ])('the language %j: %s, as %j', (wanted, ok, code) => {
