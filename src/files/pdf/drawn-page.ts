@@ -20,8 +20,12 @@ export function scaleOf(page: PDFPageProxy): number {
 }
 
 /** A page as whoever opens it sees it, but for the text of some operations. */
-export async function draw(page: PDFPageProxy, without: ReadonlySet<number> = new Set()): Promise<DrawnPage> {
-  const viewport = page.getViewport({ scale: scaleOf(page) })
+export async function draw(
+  page: PDFPageProxy,
+  without: ReadonlySet<number> = new Set(),
+  scale: number = scaleOf(page),
+): Promise<DrawnPage> {
+  const viewport = page.getViewport({ scale })
   const [width, height] = [Math.ceil(viewport.width), Math.ceil(viewport.height)]
   const surface = new OffscreenCanvas(width, height)
   const context = surface.getContext('2d', { alpha: false, willReadFrequently: true })!

@@ -12,6 +12,8 @@ export type Matrix = readonly [number, number, number, number, number, number]
 
 export interface Letter {
   text: string
+  /** What its font draws for it. */
+  shown?: string | undefined
   /** From a square of its own to the page: across is how far the next letter stands, and up its size. */
   place: Matrix
 }
@@ -20,6 +22,7 @@ export interface Letter {
 export interface Words {
   operation: number
   letters: Letter[]
+  font: Font
   /** As far as the orders alone tell it. */
   look: Look
 }
@@ -30,7 +33,8 @@ export interface Font {
 }
 
 /** A number is white between two letters. */
-export type Glyph = number | { unicode: string; width: number; isSpace?: boolean; vmetric?: readonly number[] }
+export type Glyph =
+  number | { unicode: string; fontChar?: string; width: number; isSpace?: boolean; vmetric?: readonly number[] }
 
 const asItIs: Matrix = [1, 0, 0, 1, 0, 0]
 const moved = (x: number, y: number): Matrix => [1, 0, 0, 1, x, y]
@@ -78,7 +82,7 @@ export function wordsOf(drawing: Drawing, start: Matrix, fontOf: (name: string) 
     // An accent goes no further, and has a place nevertheless.
     const place = times(corner, [(glyph.width || 500) * unit * pen.stretch, 0, 0, size, 0, 0])
     goOn((font.vertical ? down : glyph.width) * unit + pen.apart + (glyph.isSpace ? pen.wordsApart : 0))
-    return { text: glyph.unicode, place }
+    return { text: glyph.unicode, shown: glyph.fontChar, place }
   }
   const paint = () => {
     ground = unclear
@@ -127,7 +131,8 @@ export function wordsOf(drawing: Drawing, start: Matrix, fontOf: (name: string) 
     const given = (drawing.argsArray[operation] ?? []) as unknown[]
     // By 3 letters are not drawn, and by 7 they only cut out what follows.
     const look = { isGone: pen.mode % 4 === 3, colour: pen.colour, ground }
-    if (step === OPS.showText) words.push({ operation, letters: (given[0] as Glyph[]).map(write), look })
+    if (step === OPS.showText)
+      words.push({ operation, letters: (given[0] as Glyph[]).map(write), font: pen.font, look })
     else steps[step]?.(...(given as never[]))
   }
   return words.filter(({ letters }) => letters.some(({ text }) => text.trim()))

@@ -5,6 +5,7 @@ import { NotLoaded } from '#core/late'
 import { dataUrlOf } from '#files/data-url'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { type LaidPage, markdownOfPages } from '#files/pdf/layout'
+import type { Known } from '#files/pdf/other-letters'
 import { type PdfLimits, type PdfRead, readPages, typedIn } from '#files/pdf/pages-to-text'
 import { unseenOn } from '#files/pdf/unseen-words'
 
@@ -188,10 +189,11 @@ async function drawPage(document: PDFDocumentProxy, number: number): Promise<str
 /** Tells words that nobody sees who opens the file. Each page is drawn for it, which takes longer than to read it. */
 export function unseenInPdf(file: Blob, password: string, tell: (lines: string) => void): Promise<void> {
   return withPdf(file, { password, ...drawnAlone }, async (document) => {
+    const known: Known = new WeakMap()
     for (let number = 1; number <= document.numPages; number += 1) {
       const page = await document.getPage(number)
       // One that can't be drawn is shown to nobody.
-      const unseen = await guard('Looking at a page of a PDF', () => unseenOn(page), [])
+      const unseen = await guard('Looking at a page of a PDF', () => unseenOn(page, known), [])
       if (unseen.length > 0) tell(unseen.join(' '))
       page.cleanup()
     }

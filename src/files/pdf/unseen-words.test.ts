@@ -48,6 +48,28 @@ test.each([
   expect(await unseenInPdf(new Blob([pdfWith([page])]), '')).toBe(unseen ?? '')
 })
 
+test.each([
+  [
+    'other letters',
+    'abcdefghijklmnopqrstuvwxyz',
+    'nopqrstuvwxyzabcdefghijklm',
+    'Drne Aaa gur ebbs vf qbar IBAN 1234567',
+  ],
+  ['other digits', '1234567', '4785923', 'IBAN [4785923]'],
+  ['another digit', '7', '2', 'IBAN 123456[2]'],
+  ['what it shows', 'abc', 'abc', ''],
+])('a font whose letters are read as %s shows nobody what is read', async (_, shown, other, unseen) => {
+  const read = Object.fromEntries([...shown].map((sign, at) => [sign, other[at]!]))
+  const page = 'Dear Ann) Tj ET BT /F1 12 Tf 20 100 Td (the roof is done) Tj ET BT /F1 12 Tf 20 80 Td (IBAN 1234567'
+  expect(await unseenInPdf(new Blob([pdfWith([page], read)]), '')).toBe(unseen)
+})
+
+test('one shape that is read as a whole sentence shows nobody that sentence', async () => {
+  const page = 'Dear Ann) Tj ET BT /F1 12 Tf 20 100 Td (the roof is done *'
+  const file = pdfWith([page.replace('*', 'z')], { z: secret })
+  expect(await unseenInPdf(new Blob([file]), '')).toContain(secret)
+})
+
 test('where a browser tells wrong colours of what it draws, white words on white are found all the same', async () => {
   const pen = Object.getPrototypeOf(new OffscreenCanvas(1, 1).getContext('2d'))
   const wrong = (_: number, __: number, width: number, height: number) => new ImageData(width, height)

@@ -1,6 +1,7 @@
 import type { PDFPageProxy } from 'pdfjs-dist'
 import { change, colourAt, type DrawnPage, draw, scaleOf, tellsColours } from '#files/pdf/drawn-page'
 import { type Font, type Letter, type Matrix, type Words as Written, wordsOf } from '#files/pdf/letters-on-page'
+import { type Known, readAsOthers } from '#files/pdf/other-letters'
 import { linesOf, textOfLine } from '#files/pdf/pages-to-text'
 import { colourOf, isUnseen, unclear, unseenAmong } from '#rules/pages/unseen'
 
@@ -21,7 +22,7 @@ interface Drawn extends Letter {
  * Lines of a page that nobody sees: without them it looks the same. So it matters little whether they are white, covered, cut off, clear, empty, or kept
  * out of sight in yet another way.
  */
-export async function unseenOn(page: PDFPageProxy): Promise<string[]> {
+export async function unseenOn(page: PDFPageProxy, known: Known = new WeakMap()): Promise<string[]> {
   const whole = await draw(page)
   const scale = scaleOf(page)
   const fontOf = (name: string): Font => (page.commonObjs.has(name) ? page.commonObjs.get(name) : {})
@@ -32,8 +33,11 @@ export async function unseenOn(page: PDFPageProxy): Promise<string[]> {
     const read = drawn.filter((one) => isBegunOn(whole, one))
     return read.some(isLetter) ? { ...rest, letters: read } : []
   })
-  if (tellsColours()) await compare(page, words, whole)
-  else for (const one of words) guess(one)
+  if (tellsColours()) {
+    await compare(page, words, whole)
+    const seen = words.filter(({ letters }) => letters.some((one) => isLetter(one) && one.isSeen))
+    for (const letter of await readAsOthers(page, seen, known)) Object.assign(letter, { isSeen: false })
+  } else for (const one of words) guess(one)
   const tiny = words.flatMap(({ letters }) => (isTiny(letters, scale) ? letters : []))
   // The letters of a plan may all be that small, and are read by coming closer.
   const isPlan = tiny.length > mostTiny * words.flatMap(({ letters }) => letters).length
