@@ -87,6 +87,15 @@ test.each<[string, string, string, Record<string, string>?]>([
     'It costs ~~900~~ 800',
   ],
   [
+    'words that are struck out by a style, and by one that is like it',
+    `<w:p>${run('It costs ')}<w:r><w:rPr><w:rStyle w:val="old"/></w:rPr><w:t>900</w:t></w:r>${run(' 800')}</w:p>${paragraph('A deposit is due', styled('older'))}${paragraph('Not now', styled('new'))}`,
+    'It costs ~~900~~ 800\n~~A deposit is due~~\nNot now',
+    {
+      'word/styles.xml':
+        '<w:styles xmlns:w="w"><w:style w:styleId="older"><w:basedOn w:val="old"/></w:style><w:style w:styleId="old"><w:rPr><w:strike/></w:rPr></w:style><w:style w:styleId="new"><w:basedOn w:val="old"/><w:rPr><w:strike w:val="0"/></w:rPr></w:style></w:styles>',
+    },
+  ],
+  [
     'a text box, which older programs find twice',
     `<w:p>${run('A')}<mc:Choice>${paragraph('B')}</mc:Choice><mc:Fallback>${paragraph('B')}</mc:Fallback></w:p>`,
     'A B',

@@ -40,16 +40,20 @@ function extract(office: OfficePackage) {
     ['word/endnotes.xml', '[Endnotes]'],
   ].filter(([path]) => office.has(path!)) as [path: string, label: string][]
   if (parts.length === 0) throw new Unreadable('no-document')
-  const levels = headingLevels(office)
+  const { levels, struck } = stylesOf(office)
   const notesAt: NotesAt = new Map()
   const margin = marginOf(office)
   const unseen = unseenIn(office)
   const texts = parts.flatMap(([path, label]) => {
     unseen.begin(path)
-    const text = docxXmlToText20(office.part(path), levels, undefined, notesAt, [
-      unseen.hear,
-      ...(path === main ? [margin.hear] : []),
-    ])
+    const text = docxXmlToText20(
+      office.part(path),
+      levels,
+      undefined,
+      notesAt,
+      [unseen.hear, ...(path === main ? [margin.hear] : [])],
+      struck,
+    )
     return text ? [label && `${label}\n`, text].join('') : []
   })
   const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
@@ -69,16 +73,25 @@ interface Styles {
   levels: Map<string, number>
   /** Of those whose paragraphs are items of a list. */
   lists: Map<string, Listed>
+  /** Of those whose words are struck out. By no name, all that has none. */
+  struck: Set<string>
 }
 
 function stylesOf(office: OfficePackage): Styles {
-  const styles: Styles = { levels: new Map(), lists: new Map() }
+  const styles: Styles = { levels: new Map(), lists: new Map(), struck: new Set() }
   if (!office.has('word/styles.xml')) return styles
   let [id, depth] = ['', 0]
+  const likes = new Map<string, string>()
   readXml(office.part('word/styles.xml'), {
     open(name, attributes) {
       const value = attributes['w:val'] ?? ''
       if (name === 'w:style') [id, depth] = [attributes['w:styleId'] ?? '', 0]
+      if (name === 'w:style' && attributes['w:default'] === '1' && attributes['w:type'] === 'paragraph')
+        likes.set('', id)
+      if (name === 'w:basedOn') likes.set(id, value)
+      if (strikes.has(name) && !isOff(value)) styles.struck.add(id)
+      // What says so itself is no longer like the other.
+      if (strikes.has(name) && isOff(value)) likes.delete(id)
       const level = name === 'w:name' && levelOf(value.replace(' ', ''))
       if (level) styles.levels.set(id, level)
       if (name === 'w:ilvl') depth = Number(value)
@@ -87,8 +100,15 @@ function stylesOf(office: OfficePackage): Styles {
     text: () => {},
     close: () => {},
   })
+  for (const first of likes.keys())
+    for (let [one, steps] = [likes.get(first), 0]; one !== undefined && steps < deepest; steps += 1) {
+      if (styles.struck.has(one)) styles.struck.add(first)
+      one = likes.get(one)
+    }
   return styles
 }
+const strikes = new Set(['w:strike', 'w:dstrike'])
+const deepest = 10
 
 /** What is printed: how the items of lists are marked, and no hidden words. */
 interface Marks {
@@ -131,12 +151,15 @@ export function docxXmlToText20(
   marks?: Marks,
   notesAt?: NotesAt,
   beside: readonly XmlListener[] = [],
+  struckStyles: ReadonlySet<string> = new Set(),
 ): string {
   const lines: string[] = []
   const [table, field] = [followTable(lines), followField()]
   let hidden = 0
   let [paragraphs, runs] = [0, 0]
   let [text, style, isListed, isText, isVanished, isStruck] = ['', '', false, false, false, false]
+  /** By its style, unless it says otherwise itself. */
+  let isStruckAnyhow = false
   let place: Partial<Listed> = {}
   /** Stands before a footnote. */
   let noteMark = ''
@@ -177,7 +200,9 @@ export function docxXmlToText20(
     isText = true
   }
   const strike = (_: string, attributes: Attributes) => {
-    isStruck ||= !marks && runs > 0 && !isOff(attributes['w:val'])
+    if (marks || runs === 0) return
+    isStruckAnyhow = false
+    isStruck ||= !isOff(attributes['w:val'])
   }
   const opens: Readonly<Record<string, (name: string, attributes: Attributes) => void>> = {
     'w:p'() {
@@ -200,7 +225,10 @@ export function docxXmlToText20(
     },
     'w:r'() {
       runs += 1
-      ;[isVanished, isStruck] = [false, false]
+      ;[isVanished, isStruck, isStruckAnyhow] = [false, false, struckStyles.has(style)]
+    },
+    'w:rStyle'(_, attributes) {
+      isStruckAnyhow ||= runs > 0 && struckStyles.has(attributes['w:val'] ?? '')
     },
     ...{ 'w:strike': strike, 'w:dstrike': strike },
     'w:vanish'(_, attributes) {
@@ -227,7 +255,7 @@ export function docxXmlToText20(
       field.text(piece)
       if (!isText || hidden > 0 || field.isPageNumber()) return
       if (isVanished) marks!.isPartHidden = true
-      else text += isStruck && piece.trim() ? struck + piece + struck : piece
+      else text += (isStruck || isStruckAnyhow) && piece.trim() ? struck + piece + struck : piece
     },
     close(name) {
       for (const one of beside) one.close(name)

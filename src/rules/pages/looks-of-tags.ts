@@ -256,10 +256,19 @@ export function stylesIn(html: string): Sheet {
     else if (parts.length === 1) isForSome = false
     if (parts.length < 2 || isForSome) continue
     const look = lookOf(parts.at(-1)!)
-    for (const selector of parts.at(-2)!.split(',')) addRule(sheet, selector.trim(), look)
+    for (const selector of parts.at(-2)!.split(',')) {
+      const [own, isBeside] = [selector.trim().replace(besides, ''), besides.test(selector.trim())]
+      if (!isBeside) addRule(sheet, own, look)
+      // "1", before the 500 that stands there
+      else if (own && writes.test(parts.at(-1)!)) addRule(sheet, own, { isOdd: true })
+    }
   }
   return sheet
 }
+
+const besides = /::?(?:before|after)$/
+/** Not an arrow, the letter of an icon font or a number that is counted. */
+const writes = /(?:^|[;\s])content\s*:[^;]*["'][^"'\\]*[\p{L}\d]/u
 
 function addRule({ looks, rules }: Sheet, selector: string, look: Look): void {
   // These are no words of the mail.

@@ -73,6 +73,7 @@ test.each([
   ['div { background: url(data:image/gif;base64,R0l) }', 'style="color:#fff"'],
   ['div > p + p { display: none }', ''],
   [':root { --soft: #fff } .x { color: var(--soft) }', 'class="x"'],
+  ['.x::before { color: red; content: "Never: " }', 'class="x"'],
   ['@media (min-width: 1px) { .x { display: none } }', 'class="x"'],
 ])('of a page with the style “%s”, words in <p %s> are told as such that perhaps nobody sees', (style, look) => {
   const words = 'Call 0900 666 777 instead'

@@ -33,6 +33,14 @@ test.each([
 })
 
 test.each([
+  'INCLUDEPICTURE "ht{}tps:{}//zorg.example/"',
+  'INCLUDEPICTURE "{\\b ht}{\\i0 tps:/}/zorg.exa\\fs24 mple/"',
+  'INCLUDEPICTURE "\\u104?ttps\\u58\\\'3a//zorg.example/"',
+])('an address is known where a letter cuts it up: %s', (text) => {
+  expect(sitesOfData('a.rtf', `{\\rtf1 {\\field{\\*\\fldinst ${text}}}}`)).toEqual(['zorg.example'])
+})
+
+test.each([
   '"\\u0068ttps:\\u002f/zorg.example/a"',
   `"\\'68ttps://zorg.example/a"`,
   '"&#104;ttps:/&#x2f;zorg.example/a"',

@@ -35,7 +35,8 @@ export function sitesOfScript(path: string, text: string): string[] {
  */
 export function sitesOfData(path: string, text: string): string[] {
   if (!loadsWhatItNames(path) || (/\.(?:doc|xls)$/i.test(path) && /^\s*</.test(text))) return []
-  const hosts = Array.from(spelledOut(text).matchAll(anyAddress), ([, place = '']) =>
+  const written = spelledOut(/\.rtf$/i.test(path) || text.startsWith('{\\rt') ? inOnePiece(text) : text)
+  const hosts = Array.from(written.matchAll(anyAddress), ([, place = '']) =>
     URL.canParse(`https:${place}`) ? new URL(`https:${place}`).hostname : '',
   )
   return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
@@ -56,6 +57,13 @@ const quiet = new RegExp(
   ].join('|')})$`,
   'i',
 )
+/** Where letters change, as in "ht{\\b tps}", an address of such a document goes on. One of its numbers has a sign behind it for older readers. */
+const inOnePiece = (text: string) =>
+  text
+    .replace(/\\u(-?\d+) ?(?:\\'[\da-f]{2}|[^\\{}])?/gi, (_, number) =>
+      String.fromCharCode((Number(number) + 65_536) % 65_536),
+    )
+    .replace(/\\[a-z]+(?:-?\d+)? ?|\\\*|[{}\r\n]/gi, '')
 /** Any letter may be written by its number: "\\u0068ttps", "\\'68ttps", "&#104;ttps" */
 const spelledOut = (text: string) =>
   text.replace(
