@@ -1,6 +1,6 @@
 import { attachmentRoute65, sniffFileKind65 } from '#files/kinds'
+import type { Kind } from '#files/readers/by-kind'
 import { readAs } from '#files/readers/read-as'
-import type { Kind } from '#files/readers/table'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 

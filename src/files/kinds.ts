@@ -1,4 +1,4 @@
-import type { Kind } from '#files/readers/table'
+import type { Kind } from '#files/readers/by-kind'
 import { textEnding } from '#files/text-endings'
 
 const office = 'application/vnd.openxmlformats-officedocument'

@@ -2,8 +2,8 @@ import { guard } from '#core/guard'
 import type { Found } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import { kindOf } from '#files/kinds'
+import type { Kind } from '#files/readers/by-kind'
 import type { ReadOrder } from '#files/readers/reader'
-import type { Kind } from '#files/readers/table'
 
 export const papers: readonly Kind[] = ['pdf', 'docx', 'pptx', 'xlsx']
 export const patienceMs = 60_000

@@ -1,7 +1,7 @@
 import type { Found } from '#files/attachment'
 import { notReadYet } from '#files/read-errors'
+import { type Kind, readers } from '#files/readers/by-kind'
 import type { ReadOrder } from '#files/readers/reader'
-import { type Kind, readers } from '#files/readers/table'
 
 const noArchives = 'Archive files other than ZIP are not read yet — only the file name is kept.'
 
