@@ -478,6 +478,66 @@ test('what a worker or an event stream tries again by itself stays refused once 
   await expect.poll(came).toContain('/join/7')
 })
 
+test('so does what goes along from a worker that nobody can hold, while others may go where it went', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const outbox = `const box = []
+    const put = async (op) => {
+      box.push(op)
+      for (const one of [...box]) if (await fetch('/ops', { method: 'POST', body: one }).catch(() => null)) box.splice(box.indexOf(one), 1)
+    }`
+  const hear = 'onmessage = ({ data }) => put(data)'
+  const scripts = {
+    '/box.js': `${outbox}; ${hear}`,
+    '/once.js': `const put = (op) => fetch('/ops', { method: 'POST', body: op }); ${hear}`,
+    '/shared.js': `${outbox}; onconnect = ({ ports: [port] }) => { port.${hear} }`,
+  }
+  const order = `const order = new XMLHttpRequest(); order.open('POST', '/ops'); order.setRequestHeader('X-By', 'page'); order.send('Sun')`
+  const begun = {
+    box: `new Worker('/box.js')`,
+    once: `new Worker('/once.js')`,
+    shared: `new SharedWorker('/shared.js').port`,
+  }
+  for (const [name, worker] of Object.entries(begun)) {
+    const host = `${name}.example` as const
+    const buttons = ['Join', 'Rain'].map((op) => `<button onclick="w.postMessage('${op}')">${op}</button>`)
+    const text = `<h1>Tennis</h1>${buttons.join('')}<button onclick="${order}">Sun</button><script>const w = ${worker}</script>`
+    const policy = { 'Content-Type': 'text/html', 'Content-Security-Policy': `default-src 'self' 'unsafe-inline'` }
+    world.says(host, ({ path }) => {
+      const script = scripts[path as keyof typeof scripts]
+      return script ? { text: script, headers: { 'Content-Type': 'text/javascript' } } : { text, headers: policy }
+    })
+    const { tab } = await send('openTab', { url: `http://${host}/` })
+    const inTab = (action: string, params: object = {}) =>
+      send(action, { tabId: (tab as { id: number }).id, ...params })
+    await inTab('holdBack', { text: 'Join', label: 'Join', reads: true })
+    await inTab('click', { text: 'Join' })
+    const held = async () => ((await inTab('state')).held as { id: number; label: string }[])[0]
+    for (const say of ['pass', 'no']) {
+      await expect.poll(held).toMatchObject({ label: 'Join' })
+      await inTab('answerHeld', { held: (await held())!.id, say })
+    }
+    const came = () =>
+      world.asked.flatMap(({ who, method, text, headers }) =>
+        who === host && method === 'POST' ? `${text} ${headers['x-by'] ?? ''}`.trim() : [],
+      )
+    const page = chrome.context.pages().at(-1)!
+    await page.bringToFront()
+    const press = (name: string) => page.getByRole('button', { name }).click({ delay: 100 })
+    await press('Rain')
+    await press('Sun')
+    await expect.poll(came).toEqual(['Sun page'])
+    await page.waitForTimeout(1500)
+    await press('Rain')
+    await page.waitForTimeout(1000)
+    // Whoever tries again by themselves would book it all the same.
+    expect(came()).toEqual(name === 'once' ? ['Sun page', 'Rain'] : ['Sun page'])
+  }
+})
+
 test('an outbox forgets what was refused, so that what the user presses later neither waits behind it nor takes it along', async ({
   app,
   world,

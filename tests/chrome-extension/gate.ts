@@ -148,10 +148,7 @@ function listenTo(tabId: number): void {
   habits.set(tabId, openHabits())
   const { onBeforeRequest, onSendHeaders, onHeadersReceived, onErrorOccurred, onCompleted } = chrome.webRequest
   /** As each was sent at first, wherever it has led since. */
-  const onWay = new Map<
-    string,
-    { method: string; url: string; text: string; isBare: boolean; end: ReturnType<typeof follow> }
-  >()
+  const onWay = new Map<string, { method: string; url: string; text: string; end: ReturnType<typeof follow> }>()
   /** By their forms, since when the page asks for them. */
   let asked = new Map<string, number>()
   const formOf = (method: string, url: string) => `${method} ${url.replace(/\d+/g, '0')}`
@@ -165,8 +162,7 @@ function listenTo(tabId: number): void {
     const form = formOf(method, url)
     if (!asked.has(form)) asked.set(form, Date.now())
     const text = bodyOf(requestBody)
-    const isBare = !requestBody
-    if (!onWay.has(requestId)) onWay.set(requestId, { method, url, text, isBare, end: follow(tabId, details) })
+    if (!onWay.has(requestId)) onWay.set(requestId, { method, url, text, end: follow(tabId, details) })
     // Of pictures a page has hundreds, and says nothing by them.
     if (method !== 'GET' || type === 'xmlhttprequest') habits.get(tabId)?.note(unpack('request', method, url, text))
   }
@@ -183,10 +179,10 @@ function listenTo(tabId: number): void {
     const sent = onWay.get(requestId)
     onWay.delete(requestId)
     if (!sent?.end('error' in ended && ended.error === 'net::ERR_BLOCKED_BY_CLIENT')) return
-    const { method, url, text, isBare } = sent
+    const { method, url, text } = sent
     const isHabit = method === 'GET' && isBeforePress(tabId, asked.get(formOf(method, url)))
     const meet = (...told: Parameters<PageGate['meet']>) => (globalThis as Page).vexoraGate?.meet(...told)
-    const args: Parameters<PageGate['meet']> = [type, method, url, text, status, isHabit, isBare]
+    const args: Parameters<PageGate['meet']> = [type, method, url, text, status, isHabit]
     const script = { target: { tabId, frameIds: [Math.max(frameId, 0)] }, injectImmediately: true, func: meet, args }
     void chrome.scripting.executeScript(script).catch(() => undefined)
   }

@@ -11,7 +11,16 @@ export interface Leaving {
   type?: string
 }
 /** It may leave, and somebody may want to know what its site answers. "no" when the user has refused it, null when it stays for now. */
-export type Answer = { hear?(status: number, text?: string): void } | 'no' | null
+export type Answer = Out | 'no' | null
+interface Out {
+  hear?(status: number, text?: string): void
+  isMarked?: boolean | undefined
+}
+
+/**
+ * By this Chrome tells what was let out here from what goes past us to the same address, which it may keep out (`keepOut` in `wall.ts`). No site hears of it.
+ */
+export const markOwn = (url: string): string => `${url.replace(/#.*/s, '')}#vexora`
 
 export interface Asker {
   isFree(url: unknown): boolean
@@ -22,13 +31,14 @@ export interface Asker {
   formText(data: FormData): string
   /** What kind of answer tells whether its site has taken it. */
   data: RegExp
+  markOwn(url: string): string
 }
 
 /**
  * Runs in each page and in its workers, so it brings along all that it needs. What the user has refused gets an answer, as from a site that doesn't take it:
  * whoever hears of a lost connection tries again, and keeps whatever comes next waiting behind it.
  */
-export function holdRequests({ isFree, ask, askNow, home, formText, data }: Asker): void {
+export function holdRequests({ isFree, ask, askNow, home, formText, data, markOwn }: Asker): void {
   const refused = 400
   const textNow = (body: unknown): string => {
     if (body instanceof FormData) return formText(body)
@@ -53,7 +63,8 @@ export function holdRequests({ isFree, ask, askNow, home, formText, data }: Aske
     const out = await ask({ way: isSilent ? 'beacon' : 'request', ...leaving }, signal)
     if (out === 'no') return new Response('', { status: refused })
     if (!out) throw signal?.aborted ? signal.reason : new TypeError('Failed to fetch')
-    const response = fetch.call(this as Window, input, init)
+    const marked = () => (asked ? new Request(markOwn(asked.url), asked) : markOwn(whole(input)))
+    const response = fetch.call(this as Window, out.isMarked ? marked() : input, init)
     const hear = async (one: Response) => {
       if (!out.hear) return
       out.hear(one.status, data.test(one.headers.get('content-type') ?? '') ? await one.clone().text() : '')
@@ -63,14 +74,18 @@ export function holdRequests({ isFree, ask, askNow, home, formText, data }: Aske
     return response
   }
 
-  type Order = [method: string, url: string | URL, isPatient: boolean]
+  type Order = { method: string; url: string | URL; more: [isPatient?: boolean]; headers: [string, string][] }
   const orders = new WeakMap<XMLHttpRequest, Order>()
-  const { open, send } = XMLHttpRequest.prototype
+  const { open, send, setRequestHeader } = XMLHttpRequest.prototype
   const told = { readyState: 4, status: refused, responseText: '', response: '' }
   XMLHttpRequest.prototype.open = function (method: string, url: string | URL, ...more: [boolean?]) {
-    orders.set(this, [method, url, more[0] !== false])
+    orders.set(this, { method, url, more, headers: [] })
     for (const name of Object.keys(told)) Reflect.deleteProperty(this, name)
     return open.call(this, method, url, ...(more as [boolean]))
+  }
+  XMLHttpRequest.prototype.setRequestHeader = function (name, value) {
+    setRequestHeader.call(this, name, value)
+    orders.get(this)?.headers.push([name, value])
   }
   const refuse = (request: XMLHttpRequest) => {
     for (const [name, value] of Object.entries(told))
@@ -78,9 +93,17 @@ export function holdRequests({ isFree, ask, askNow, home, formText, data }: Aske
     for (const type of ['readystatechange', 'load', 'loadend']) request.dispatchEvent(new ProgressEvent(type))
   }
   XMLHttpRequest.prototype.send = function (body) {
-    const [method, url, isPatient] = orders.get(this) ?? ['GET', '', false]
+    const { method, url, more, headers } = orders.get(this) ?? { method: 'GET', url: '', more: [false], headers: [] }
+    const isPatient = more[0] !== false
     if (isFree(url) || !(isPatient || askNow)) return send.call(this, body)
     const leaving = { way: 'request', method: method.toUpperCase(), url: whole(url) } as const
+    const sendNow = (out: Out) => {
+      if (out.isMarked) {
+        open.call(this, method, markOwn(whole(url)), ...(more as [boolean]))
+        for (const header of headers) setRequestHeader.call(this, ...header)
+      }
+      send.call(this, body)
+    }
     const hearAnswer = (out: Answer) => {
       const isText = /^(?:text)?$/.test(this.responseType)
       if (out && out !== 'no') out.hear?.(this.status, isText ? this.responseText : JSON.stringify(this.response))
@@ -89,7 +112,7 @@ export function holdRequests({ isFree, ask, askNow, home, formText, data }: Aske
       // The whole page stands still for its answer. It fails, and after a yes the control is pressed once more.
       const out = askNow!({ ...leaving, text: textNow(body) })
       if (!out || out === 'no') throw new DOMException(`Failed to load ${url}`, 'NetworkError')
-      send.call(this, body)
+      sendNow(out)
       return hearAnswer(out)
     }
     const go = async () => {
@@ -97,7 +120,7 @@ export function holdRequests({ isFree, ask, askNow, home, formText, data }: Aske
       if (out === 'no') return refuse(this)
       if (!out) return void this.dispatchEvent(new ProgressEvent('error'))
       this.addEventListener('loadend', () => hearAnswer(out))
-      send.call(this, body)
+      sendNow(out)
     }
     void go()
   }
@@ -109,7 +132,7 @@ export function holdRequests({ isFree, ask, askNow, home, formText, data }: Aske
       const go = async () => {
         const out = await ask({ way: 'beacon', method: 'POST', url: whole(url), text: await textOf(body) })
         if (!out || out === 'no') return
-        sendBeacon.call(navigator, url, body)
+        sendBeacon.call(navigator, out.isMarked ? markOwn(whole(url)) : url, body)
         out.hear?.(0)
       }
       void go()

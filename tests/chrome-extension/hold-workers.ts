@@ -3,7 +3,7 @@ import type { holdSockets } from '../../server/live-view/hold/hold-sockets'
 import type { Answer, Asker, holdRequests, Leaving } from './hold-requests'
 
 /** What each worker needs, which can't import anything, and as text what its own workers do. */
-export interface Parts extends Pick<Asker, 'formText' | 'data'> {
+export interface Parts extends Pick<Asker, 'formText' | 'data' | 'markOwn'> {
   unheldWays: readonly string[]
   holdRequests: typeof holdRequests
   holdOpenings: typeof holdOpenings
@@ -18,7 +18,8 @@ interface Given {
   isShut: boolean
 }
 export type OfWorker = { id: string; leaving: Leaving } | { id: string; status: number; text: string } | { is: 'here' }
-export type OfPage = { isShut: boolean } | { id: string; answer: 'out' | 'no' | 'stays' }
+export type OfPage =
+  { isShut: boolean } | { id: string; answer: 'out' | 'no' | 'stays'; isMarked?: boolean | undefined }
 
 /** Where it may, the page's workers ask by this what they may send. Gives what tells them whether they have to. */
 export function listenToWorkers(
@@ -41,7 +42,8 @@ export function listenToWorkers(
     if ('leaving' in data) {
       const answer = await ask(data.leaving)
       heard.set(id, answer)
-      return void tell({ id, answer: answer && answer !== 'no' ? 'out' : (answer ?? 'stays') })
+      const isOut = answer !== null && answer !== 'no'
+      return void tell(isOut ? { id, answer: 'out', isMarked: answer.isMarked } : { id, answer: answer ?? 'stays' })
     }
     const answer = heard.get(id)
     heard.delete(id)
@@ -150,9 +152,9 @@ export function beginWorker(
   channel.onmessage = ({ data }: MessageEvent<OfPage>) => {
     if ('isShut' in data) worker.vexoraIsShut = data.isShut
     else {
-      const { id, answer } = data
+      const { id, answer, isMarked } = data
       const hear = (status: number, text = '') => tell({ id, status, text })
-      waiting.get(id)?.(answer === 'out' ? { hear } : answer === 'no' ? 'no' : null)
+      waiting.get(id)?.(answer === 'out' ? { hear, isMarked } : answer === 'no' ? 'no' : null)
       waiting.delete(id)
     }
   }
@@ -166,9 +168,9 @@ export function beginWorker(
       signal?.addEventListener('abort', () => answer(null))
       tell({ id, leaving })
     })
-  const { holdRequests, holdOpenings, holdSockets, holdWorkers, unheldWays, formText, data } = parts
+  const { holdRequests, holdOpenings, holdSockets, holdWorkers, unheldWays, formText, data, markOwn } = parts
   const isFree = () => !worker.vexoraIsShut
-  holdRequests({ isFree, ask, home: () => home, formText, data })
+  holdRequests({ isFree, ask, home: () => home, formText, data, markOwn })
   holdOpenings('vexoraSocket', unheldWays)
   holdSockets('vexoraSocket', undefined, () => false)
   holdWorkers(

@@ -7,7 +7,7 @@ import { isToldToOthers } from '../../server/live-view/hold/paused-request'
 import { keptName, tellKept } from '../../server/live-view/hold/tell-kept'
 import { keepDrawn } from '../../server/live-view/seen/drawn-words'
 import { noteClocks } from '../../server/live-view/seen/late-hints'
-import { type Answer, holdRequests, type Leaving } from './hold-requests'
+import { type Answer, holdRequests, type Leaving, markOwn } from './hold-requests'
 import { listenToWorkers } from './hold-workers'
 import { lineFromPage, type Sent } from './line'
 import { askWithin } from './page-asks'
@@ -48,7 +48,8 @@ function holdPage(): void {
     const { id } = told
     const hear = (status: number, text = '') => tell({ is: 'answered', id, status, text })
     const otherwise = told.is === 'stays' && told.isRefused ? 'no' : null
-    waiting.get(id)?.(told.is === 'let out' ? (told.isToldOf ? { hear } : {}) : otherwise)
+    const isOut = told.is === 'let out'
+    waiting.get(id)?.(isOut ? { isMarked: told.isMarked, ...(told.isToldOf && { hear }) } : otherwise)
     waiting.delete(id)
   })
   const { clear } = Storage.prototype
@@ -105,8 +106,8 @@ function holdPage(): void {
     if (isOpen) tell({ is: 'gone', url: `${url}` })
     return isOpen
   }
-  const parts = { holdRequests, holdOpenings, holdSockets, unheldWays, formText, data }
-  holdRequests({ isFree, ask: leave, askNow: leaveNow, home, formText, data })
+  const parts = { holdRequests, holdOpenings, holdSockets, unheldWays, formText, data, markOwn }
+  holdRequests({ isFree, ask: leave, askNow: leaveNow, home, formText, data, markOwn })
   const { vexoraSocket: maySay } = page
   tellWorkers = listenToWorkers(parts, leave, () => page.vexoraIsShut === true || isWary)
 

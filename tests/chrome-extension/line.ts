@@ -23,7 +23,7 @@ export type Sent = [
 export type OfGate =
   /** The user may have the page back a moment before Chrome lets all of it out. With `isWary` it has tried again by itself what they have refused. */
   | { is: 'shut'; isShut: boolean; isUsers: boolean; isWary: boolean }
-  | { is: 'let out'; id: number; isToldOf: boolean }
+  | { is: 'let out'; id: number; isToldOf: boolean; isMarked: boolean }
   | { is: 'stays'; id: number; isRefused: boolean }
   | { is: 'wants drawn' }
 

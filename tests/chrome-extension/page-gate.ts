@@ -1,3 +1,4 @@
+import { keepLatest } from '#rules/keep-latest'
 import type { Press } from '#rules/pages/press'
 import { questionOf } from '#rules/pages/question-before-sending'
 import { contentOf, isMerePicture, unpack } from '#rules/pages/read-request'
@@ -13,6 +14,7 @@ import type { Out, Waiting } from '../../server/live-view/gate/what-has-left'
 import { isThatControl, isUnanswered, openRefusals, type Refused } from '../../server/live-view/gate/what-was-refused'
 import { shutPage } from '../../server/live-view/hold/hold-sockets'
 import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
+import { markOwn } from './hold-requests'
 import { lineToPage, type OfPage, type Sent } from './line'
 import { copyOf, formText, keepWithin } from './sent-forms'
 
@@ -31,16 +33,8 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
   mayPress(isReached: boolean, since?: readonly string[]): boolean
   /** For a part of the page that has come since the press. */
   weigh(sent: Sent, waiting: Waiting): void
-  /** Its page has sent this past `hold.ts`. Without a `status` of its site, Chrome has stopped it (`wall.ts`). With `isBare` nothing goes along. */
-  meet(
-    kind: string,
-    method: string,
-    url: string,
-    text: string,
-    status: number,
-    isHabit: boolean,
-    isBare?: boolean,
-  ): void
+  /** Its page has sent this past `hold.ts`. Without a `status` of its site, Chrome has stopped it (`wall.ts`). */
+  meet(kind: string, method: string, url: string, text: string, status: number, isHabit: boolean): void
   answer(id: number, say: SayAhead): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
   /** What the page has sent past `hold.ts`. */
   refused(): Refusal[]
@@ -50,10 +44,12 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
   letGo(): void
 }
 
-/** What the user has refused, where its address says all there is to it. */
+/** What the user has refused, as Chrome has stopped it. */
 export interface Refusal {
   method: string
   url: string
+  text: string
+  times: number
 }
 
 /** In the site's own storage: what was refused, as marks, and when the page before was left, of which the extension knows more. */
@@ -66,6 +62,7 @@ const atOnce = 1000
 const mostUndone = 15_000
 const atRest = 20_000
 const mostSent = 30
+const mostStopped = 200
 const mostReadings = 2
 
 /** What was pressed in the page before, and what has left that. */
@@ -129,13 +126,21 @@ function openGate(): PageGate {
   /** By what the user had just pressed when the page tried again what they have refused. Empty where it has done so by itself. */
   const triedAgain = new Map<string, string>()
   let pressedLast = ''
-  /** By their addresses. */
+  /** By all that they say. */
   const stopped = new Map<string, Refusal>()
   const refusedNow = () =>
-    [...stopped.values()].filter(({ method, url }) => {
-      const refusal = refusals.find(contentOf(unpack('request', method, url, '')))
-      return refusal && !isUnanswered(refusal)
-    })
+    [...stopped.values()].filter(({ method, url, text }) => refusalOf(['request', method, url, text]))
+  const refusedAt = (method: string, url: string) =>
+    refusedNow().filter((one) => one.method === method && one.url === url)
+  /**
+   * What the user presses may go where their refusal went. Whoever hasn't tried that again by now has no outbox, and is let in there the next time.
+   */
+  function letIn(method: string, url: string): void {
+    const there = refusedAt(method, url)
+    if (there.length === 0 || there.some(({ times }) => times > 1)) return
+    for (const one of there) stopped.delete(`${method} ${url} ${one.text}`)
+    void openWall()
+  }
   /** Only the page itself knows what was refused there, and not its parts. */
   const openWall = async () => {
     const { raised } = walls
@@ -317,11 +322,13 @@ function openGate(): PageGate {
         const may = isNow || (canWait && !givenUp.has(id))
         if (out) outs.set(id, out)
         const isSocket = sending[0] === 'socket'
-        const pass = { method, url, isSocket, isAgain: !may, isDeed: may && out?.isDeed }
+        // What was refused may go to the same address from a worker, and Chrome keeps that out.
+        const isMarked = may && refusedAt(method, url).length > 0
+        const pass = { method, url: isMarked ? markOwn(url) : url, isSocket, isAgain: !may, isDeed: may && out?.isDeed }
         // What couldn't wait goes once its control is pressed again.
         const isToPass = !isWallOpen() && (may ? !isAtOnce : !canWait)
         if (isToPass && method !== 'SEND') await askExtension({ type: 'vexora-pass', pass })
-        if (may) tell({ is: 'let out', id, isToldOf: out !== undefined })
+        if (may) tell({ is: 'let out', id, isToldOf: out !== undefined, isMarked })
         return may
       },
       drop: () => tell({ is: 'stays', id, isRefused: refusalOf(sending) !== undefined }),
@@ -334,21 +341,19 @@ function openGate(): PageGate {
 
   /** What Chrome has stopped is gone, and its control has to be pressed once more. */
   let isLost = false
-  function meet(
-    kind: string,
-    method: string,
-    url: string,
-    text: string,
-    status: number,
-    isHabit: boolean,
-    isBare = false,
-  ): void {
+  function meet(kind: string, method: string, url: string, text: string, status: number, isHabit: boolean): void {
     if (status > 0) {
       const told = { id: agreedId, label: agreedTo, to: new URL(url).host, question: agreed ? questionOf(agreed) : '' }
       gone = { ...told, says: '', weight: 'deed', status, isTaken: status < 400 }
       return
     }
-    if (kind === 'xmlhttprequest' && isBare) stopped.set(`${method} ${url}`, { method, url })
+    if (kind === 'xmlhttprequest') {
+      const name = `${method} ${url} ${text}`
+      stopped.set(name, { method, url, text, times: (stopped.get(name)?.times ?? 0) + 1 })
+      keepLatest(stopped, mostStopped)
+    }
+    // The page is the user's again, and only what they have refused is stopped.
+    if (walls.raised > 0 && isWallOpen()) return void setTimeout(letIn, atOnce, method, url)
     const isPicture = kind === 'image'
     const again = method === 'GET' ? whatShows(url) : []
     const isSaying = isPicture ? !isMerePicture(url, location.href) : kind === 'ping'

@@ -96,9 +96,10 @@ export function tellHeld(): Promise<void> {
 }
 
 const aboveAll = 3
+const keptOut = new Map<number, ReadonlySet<string>>()
 /**
- * A worker and an event stream try again by themselves what the user has refused, also once the tab is theirs again. So just that stays stopped as long as
- * its page is there. What was kept out before no longer is.
+ * A worker and an event stream try again by themselves what the user has refused, also once the tab is theirs again. So its address stays closed to them as
+ * long as its page is there, whose own scripts mark what they may send (`markOwn`). What was kept out before no longer is.
  */
 export function keepOut(tabId: number, refused: readonly Pick<Pass, 'method' | 'url'>[]): Promise<void> {
   // What they press right after the page came back to them is told last.
@@ -108,12 +109,22 @@ async function keepOutNow(tabId: number, refused: readonly Pick<Pass, 'method' |
   await isReady
   const isIts = ({ condition, priority }: Rule) => priority === aboveAll && condition.tabIds?.includes(tabId)
   const removeRuleIds = (await net.getSessionRules()).filter(isIts).map(({ id }) => id)
-  const addRules = refused.map(({ method, url }) => {
+  const rule = (condition: Condition) => {
     lastId += 1
-    const requestMethods = methods(method.toLowerCase())
-    const condition = { tabIds: [tabId], urlFilter: `${filterOf(url)}|`, requestMethods, resourceTypes }
     return { id: lastId, priority: aboveAll, action: { type: 'block' }, condition } as Rule
+  }
+  const all = new Map(refused.map((one) => [nameOf(one), one]))
+  keptOut.set(tabId, new Set(all.keys()))
+  const rules = Array.from(all.values(), async ({ method, url }) => {
+    const condition = { urlFilter: `${filterOf(url)}|`, requestMethods: methods(method.toLowerCase()), resourceTypes }
+    const own = rule({ ...condition, tabIds: [tabId] })
+    // A worker that pages share belongs to no tab.
+    const site = siteAt(url)
+    return (await isAlone(tabId, site))
+      ? [own, rule({ ...condition, tabIds: [tabId, noTab], requestDomains: [site] })]
+      : [own]
   })
+  const addRules = (await Promise.all(rules)).flat()
   if (removeRuleIds.length + addRules.length > 0) await net.updateSessionRules({ removeRuleIds, addRules })
 }
 
@@ -156,7 +167,7 @@ export async function lowerWall(tabId: number): Promise<void> {
 
 /** What has played in each tab before anything was pressed there. */
 const playing = new Map<number, Set<string>>()
-const filterOf = (url: string) => url.replace(/^\w+:\/\//, '||').replace(/#.*/s, '')
+const filterOf = (url: string) => url.replace(/^\w+:\/\//, '||')
 
 const isOf = (site: string, url = '') => {
   const { hostname } = new URL(URL.canParse(url) ? url : 'http://-')
@@ -210,7 +221,8 @@ export interface Pass {
   /** The page says it all the time, with other numbers. */
   isHabit?: boolean
 }
-const nameOf = ({ method, url }: Pass) => `${method} ${url.replace(/^ws/, 'http')}`
+const nameOf = ({ method, url }: Pick<Pass, 'method' | 'url'>) =>
+  `${method} ${url.replace(/^ws/, 'http').replace(/#.*/s, '')}`
 
 export async function letThrough(tabId: number, pass: Pass): Promise<void> {
   await isReady
@@ -257,8 +269,9 @@ interface Sent {
 export function follow(tabId: number, sent: Sent): (isStopped: boolean) => boolean {
   const wall = walls.get(tabId)
   if (sent.type === 'media' && !wall) playing.set(tabId, new Set([...(playing.get(tabId) ?? []), sent.url].slice(-5)))
-  if (!wall || !isOf(wall.site, sent.initiator)) return () => false
   const name = nameOf(sent)
+  if (!wall) return (isStopped) => isStopped && keptOut.get(tabId)?.has(name) === true
+  if (!isOf(wall.site, sent.initiator)) return () => false
   const one = wall.free.get(name)
   const { isOpen } = wall
   const isOrder = sent.type !== 'image' && (one ? one.isAgreed : isOpen)

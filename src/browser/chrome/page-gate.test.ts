@@ -209,18 +209,13 @@ test('what Chrome has stopped is pressed for once more, but never in the page th
   expect(await answerNow()).toBe('out')
 })
 
-test('of what a worker sends and the user has refused, that stays stopped of which the address says all', async () => {
-  for (const [path, isBare] of [
-    ['join/7', true],
-    ['ops', false],
-  ] as const) {
-    press(path)
-    gate.meet('xmlhttprequest', 'POST', address + path, isBare ? '' : '{"op":"join"}', 0, false, isBare)
-    await vi.waitFor(() => expect(held()).toEqual([path]))
-    expect(gate.refused()).toHaveLength(isBare ? 0 : 1)
-    await gate.answer(gate.held()[0]!.id, 'no')
-  }
-  expect(gate.refused()).toEqual([{ method: 'POST', url: `${address}join/7` }])
+test('what a worker sends is kept out only once the user has refused it', async () => {
+  press('Join')
+  gate.meet('xmlhttprequest', 'POST', `${address}ops`, '{"op":"join"}', 0, false)
+  await vi.waitFor(() => expect(held()).toEqual(['Join']))
+  expect(gate.refused()).toEqual([])
+  await gate.answer(gate.held()[0]!.id, 'no')
+  expect(gate.refused()).toMatchObject([{ url: `${address}ops`, text: '{"op":"join"}' }])
 })
 
 test('what the page behind a press sends by itself waits too, unless the user has said yes to that press', async () => {
