@@ -173,3 +173,21 @@ test('nor does it on a phone', async ({ newDevice, models }) => {
   await page.locator('#topNewChat').tap()
   await askAndWatch(page, models)
 })
+
+test('what is said last stays in view where a banner or the keyboard takes room from the chat', async ({
+  newDevice,
+}) => {
+  const page = await newDevice(phone)
+  await startWith(page, [savedChat('a', [...uneven, 'The very last word.'])])
+  await page.goto('/')
+  const last = page.getByText('The very last word.')
+  await expect.poll(() => last.isVisible()).toBe(true)
+  // Until the rows have their heights.
+  await page.waitForTimeout(2500)
+  await page.setViewportSize({ width: 390, height: 560 })
+  const hidden = async () => {
+    const [row, view] = await Promise.all([last.boundingBox(), page.locator('#chatContainer').boundingBox()])
+    return Math.max(0, row!.y + row!.height - view!.y - view!.height)
+  }
+  await expect.poll(hidden).toBe(0)
+})

@@ -20,6 +20,8 @@ export function asDocument(
     if (table.length > 0) blocks.push(tableOf(table))
     table = []
   }
+  const isDeck = /\.pptx$/i.test(name)
+  let isSpoken = false
   // A slide goes by its title.
   for (const line of text.replace(/^\[Slide \d+\]\n(?!\[)(.{1,80})$/gm, '[Slide: $1]').split('\n')) {
     const cells = line.replace(/^\| | \|$/g, '').split(' | ')
@@ -34,14 +36,19 @@ export function asDocument(
     // What the only sheet is called, such as "Sheet1", is no heading.
     if (line.startsWith('## Sheet: ') && !hasSheets) continue
     if (/^\[(?:PDF .*|Page \d+|Table|Footnotes|Endnotes)\]$/.test(line)) continue
+    if (isDeck && (heading || slide || line === '[Notes]')) isSpoken = line === '[Notes]'
+    if (isDeck && line === '[Notes]') continue
     if (heading) blocks.push(`${level === 'Section' ? '#' : '##'} ${literal(heading)}`)
     else if (sheet || slide) blocks.push(`## ${literal(sheet ?? slide!)}`)
     else if (line.startsWith('• ')) blocks.push(`- ${paragraph(line.slice(2))}`)
-    else if (line.trim()) blocks.push(paragraph(line))
+    else if (line.trim()) blocks.push(`${isSpoken ? '> ' : ''}${paragraph(line)}`)
   }
   endTable()
   return {
-    text: blocks.join('\n\n').replace(/^(- .*)\n\n(?=- )/gm, '$1\n'),
+    text: blocks
+      .join('\n\n')
+      .replace(/^(- .*)\n\n(?=- )/gm, '$1\n')
+      .replace(/^(> .*)\n\n(?=> )/gm, '$1\n>\n'),
     isMarkdown: true,
     isRead: !/\.csv$/i.test(name),
     isRemade: /\.(?:docx|pptx)$/i.test(name),

@@ -150,7 +150,11 @@ test('only pictures that reach nobody new load by themselves', () => {
 })
 
 test.each([
-  ['Dear [your name]\n[Notes]', '<p>Dear [your name]</p><p>[Notes]</p>'],
+  ['Dear [your name]\n[Thanks]', '<p>Dear [your name]</p><p>[Thanks]</p>'],
+  [
+    '[Slide 1]\nBees\nA hive\n[Notes]\nShow the jar.\nPass it round.\n\n[Slide 2]\nThanks',
+    '<h2>Bees</h2><p>A hive</p><blockquote><p>Show the jar.</p><p>Pass it round.</p></blockquote><h2>Thanks</h2>',
+  ],
   ['It says \\frac{a}{b}', '<p>It says \\frac{a}{b}</p>'],
   ['A$AP sings, Ke$ha too', '<p>A$AP sings, Ke$ha too</p>'],
   ['# 1 of lake.example/a_b_c#d', '<p># 1 of lake.example/a_b_c#d</p>'],

@@ -9,6 +9,7 @@ vi.mock('../../outside/guarded', async (original) => ({
   ...(await original<typeof import('../../outside/guarded')>()),
   guardedFetch: async (url: string, { body, headers }: { body: Buffer; headers: Record<string, string> }) => ({
     status: devices.get(url)?.take(body, headers) ?? 404,
+    ...{ headers: {}, body: Buffer.of(), url },
   }),
 }))
 
@@ -85,6 +86,23 @@ test('a reminder reaches the closed app once, in its language, and still comes i
   await pass(300 * minute)
   expect((await ask('scheduler/due')).tasks).toMatchObject([{ text: 'Tee', firedAt }])
   expect(own.got).toHaveLength(1)
+})
+
+test('what a watched page has brought is told as that, and not as an answer', async () => {
+  const { ask, subscribe } = open()
+  const device = await subscribe('phone', phone, 'en')
+  await ask('scheduler/tasks', {
+    ...{ kind: 'watch', rule: { kind: 'interval', every_minutes: 60 }, text: 'Kettle', tz: 'UTC' },
+    extra: { pageUrl: 'https://shop.example/kettle', watch: { kind: 'price', below: 300 } },
+  })
+  for (let hours = 0; hours < 5; hours += 1) {
+    await pass(60 * minute)
+    // The page is asked for over a real connection.
+    await new Promise((goOn) => setImmediate(() => setImmediate(goOn)))
+  }
+  expect(device.got.map(({ notification: { title, body } }) => [title, body])).toEqual([
+    ['News of what I’m watching', expect.stringContaining("Shop can't be checked just now")],
+  ])
 })
 
 test.each<[string, (app: Opened, id: string) => Promise<unknown>, number]>([

@@ -16,7 +16,8 @@ export const pushNews: Capability = (_, { pushes, schedule, jobs }) => {
     const { id, kind, firedAt, text, name, untold: result, extra } = task
     // After a long time without service the app itself tells what was missed.
     if (Date.now() - firedAt > 60 * minute) return
-    const what = result ? 'success' : kind === 'task' ? 'routine' : 'reminder'
+    const ofResult = kind === 'watch' ? 'watched' : 'success'
+    const what = result ? ofResult : kind === 'task' ? 'routine' : 'reminder'
     const isOfFile = extra.isOfFile === true
     const news = { what, text: result || text || name, chatId: textOf(extra.chatId), isOfFile } as const
     const patience = schedule.isWatched(task) ? forOtherPages : forThePage

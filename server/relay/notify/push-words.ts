@@ -4,7 +4,7 @@ import type { Notification } from './push'
 
 /** What a device is told of. Its language is the one that its browser speaks. */
 export interface News {
-  what: 'reminder' | 'routine' | 'success' | 'failure' | 'empty' | 'question'
+  what: 'reminder' | 'routine' | 'watched' | 'success' | 'failure' | 'empty' | 'question'
   /** In the words of the user, or of a model that has answered them. */
   text: string
   chatId?: string

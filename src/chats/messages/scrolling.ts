@@ -37,7 +37,9 @@ const pinEnd = 2200
 /** Goes to the end, and again while the layout settles. A reader who scrolls up meanwhile is left alone. */
 export function pinBottomSettled(): void {
   const view = findId('chatContainer')
+  const list = findId('messages')
   if (!view) return
+  if (list) watchHeight(view, list)
   pinSeq += 1
   const pin = pinSeq
   const ended = new AbortController()
@@ -189,9 +191,13 @@ function watchHeight(view: HTMLElement, list: HTMLElement): void {
   if (watched === view || typeof ResizeObserver === 'undefined') return
   watched = view
   let top = 0
+  viewHeight = view.clientHeight
   view.addEventListener('scroll', () => (top = view.scrollTop), { passive: true })
   new ResizeObserver(() => {
+    // A banner or the keyboard has taken some of it from below.
+    const wasAtEnd = view.scrollHeight - view.scrollTop - viewHeight < nearEnd
     viewHeight = view.clientHeight
+    if (wasAtEnd && asked === undefined) view.scrollTop = endOf(view)
     keepRoom(list)
     // Where there was too little room for a moment, the browser has moved the view.
     if (asked !== undefined && top > view.scrollTop) view.scrollTop = top

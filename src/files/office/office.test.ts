@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
+import { officeOf } from '#documents/office/of-answer'
 import { readSheets, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxSerialToDate20 } from '#files/office/sheets'
 import { readSlides } from '#files/office/slides'
 import { unseenOnSlides } from '#files/office/unseen-on-slides'
@@ -49,6 +50,15 @@ const word = (body: string, more: Record<string, string | Uint8Array> = {}) =>
 const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 const paragraph = (text: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${run(text)}</w:p>`
 const styled = (style: string) => `<w:pStyle w:val="${style}"/>`
+
+test('of a presentation that was made here, neither numbers nor titles are read as notes', async () => {
+  const text = '# Bees\n\n## Why they matter\n\n- They pollinate\n\n> Show the jar.\n\n## Thanks\n\n- Questions?'
+  const { bytes } = (await officeOf('slides', text, { title: 'Bees' })) as { bytes: Uint8Array<ArrayBuffer> }
+  const read = await readSlides(new File([bytes], 'bees.pptx'))
+  expect(read.text).toBe(
+    '[Slide 1]\nBees\n\n[Slide 2]\nWhy they matter\nThey pollinate\n[Notes]\nShow the jar.\n\n[Slide 3]\nThanks\nQuestions?',
+  )
+})
 
 test('the rows of a table on a slide are lines, so that one can tell what belongs together', async () => {
   const text = (words: string) => `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>`

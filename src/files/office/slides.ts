@@ -35,12 +35,12 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
     tell(`Reading slide ${place + 1} of ${slides.length}…`)
     try {
       const xml = xmlOf(office, path)
-      const notes = notesOf(office, path)
+      const text = textOfSlide(xml)
+      const notes = withoutTitle(notesOf(office, path), text)
       const isHidden = /<p:sld\b[^>]*\sshow="(?:0|false)"/.test(xml)
       const isLeftOut = isForPrint && isHidden
       isPartHidden ||= isForPrint && (isLeftOut || notes !== '')
       if (isLeftOut) continue
-      const text = textOfSlide(xml)
       hasText ||= Boolean(text.trim())
       unseen.push(isHidden ? oneLine(text) : safely(() => unseenOn(path, xml), ''))
       const lines = [
@@ -93,8 +93,19 @@ function xmlOf(office: OfficePackage, path: string): string {
   if (!bytes) throw new Error('This slide is too long')
   const xml = new TextDecoder().decode(bytes)
   if (!xml.includes('<')) throw new Error('This slide is no XML')
-  // A line break has no text of its own, and would join two words.
-  return xml.replaceAll('<a:br', '<a:t> </a:t><a:br')
+  return (
+    xml
+      // A line break has no text of its own, and would join two words.
+      .replaceAll('<a:br', '<a:t> </a:t><a:br')
+      // The number of the slide is no word of it.
+      .replace(/<a:fld\b[^>]*\stype="slidenum"(?:(?!<\/?a:fld)[\s\S])*<\/a:fld>/g, '')
+  )
+}
+
+/** Notes often begin with what the slide is called, and then say nothing new. */
+function withoutTitle(notes: string, slide: string): string {
+  const [title = ''] = slide.split('\n', 1)
+  return title && `${notes}\n`.startsWith(`${title}\n`) ? notes.slice(title.length).trim() : notes
 }
 
 /** Notes have numbers of their own: those of the fifth slide may be the first. */
