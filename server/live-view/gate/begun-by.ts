@@ -31,6 +31,7 @@ import {
   onlyLeads,
   savesItself,
 } from './causes'
+import { tellsChoice } from './chosen-before'
 import { linesIn } from './said-lines'
 import { type Refused, wayOf } from './what-was-refused'
 
@@ -61,6 +62,8 @@ export interface Presses {
   /** The page has put this into the storage of its site, or into a cookie. */
   keep(text: string, isCookie?: boolean): void
   kept(): readonly KeptAway[]
+  /** It may tell what the presses of this task have chosen, or left in the browser. */
+  tellsChoice(it: Sending): boolean
   /** The page asks for this just now. Where its worker answers, that may send it later. */
   ask(it: Sending): void
   /** This is weighed as something that comes of that press. Null where it comes of none. */
@@ -138,6 +141,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   let opener: Cause | undefined
   /** What the presses of this task have left in the storage of the site, in this document and those before. */
   let kept = keptBefore
+  /** What was pressed or typed in all of these, but for mere links. */
+  let chosen: readonly string[] = []
   /** What the page has asked for after them, by its content. */
   let asked: readonly KeptAway[] = []
 
@@ -236,6 +241,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
             }
       if (now.kind === 'press' && !press.isListed)
         idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
+      if (!onlyLeads(press)) chosen = [...chosen, now.label, ...now.filled.map(([, text]) => text)].slice(-most.kept)
       if (now.isGuide) guides = [...guides, press].slice(-most.idle)
       isParting = false
     },
@@ -283,6 +289,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       idle = []
       guides = []
       kept = []
+      chosen = []
       asked = []
     },
     isUntouched: () => press === null,
@@ -295,6 +302,12 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (press) kept = [...kept, { cause: press, text, isCookie }].slice(-most.kept)
     },
     kept: () => kept,
+    tellsChoice: (it) =>
+      tellsChoice(
+        it,
+        chosen,
+        kept.map(({ text }) => text),
+      ),
     ask(it) {
       if (press) asked = [...asked, { cause: press, text: contentOf(it) }].slice(-most.kept)
     },

@@ -18,8 +18,9 @@ const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
   // By its parts a site learns that its page was opened, and knows that already by the address, which was read. That somebody is still there it
   // knows by the connection, as long as anything is on its way.
   [
-    'a part of a page that is still loading',
-    ({ cause, request, isLoading }) => cause.isByPage === true && isLoading && isPart(cause, request),
+    'a part of a page that is still loading, and tells nothing that was chosen before',
+    ({ cause, request, isLoading, isOfChoice }) =>
+      cause.isByPage === true && isLoading && !isOfChoice && isPart(cause, request),
   ],
   // Another site is asked it only once somebody has read what the press does, or agreed to it (`announced.ts`).
   ['the question whether a press may send something', ({ request, isPress }) => isPress && request.isAhead === true],
@@ -32,6 +33,7 @@ interface Judged {
   isPress: boolean
   isForetold: boolean
   isLoading: boolean
+  isOfChoice: boolean
 }
 
 /** One more thing goes without being asked about: what comes when nothing stands there that nobody has read (`read-first.ts`). */

@@ -191,7 +191,10 @@ export function openRequestGate({
     const { request } = weighed
     if (isAtRest && !weighed.refusal && isOwnTalk(cause, request)) return void weighed.waiting.letOut()
     const isHabit = isHabitual(request)
-    const one = { weighed, isHabit, isForetold: isForetold(cause, request), isLoading: isLoading() }
+    const one = {
+      ...{ weighed, isHabit, isForetold: isForetold(cause, request) },
+      ...{ isLoading: isLoading(), isOfChoice: presses.tellsChoice(request) },
+    }
     if (isHabit) habits.note(request)
     if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, one))
     presses.hear(cause, request)

@@ -53,6 +53,8 @@ export interface One {
   isForetold: boolean
   /** Its page hadn't got all that it is made of. */
   isLoading: boolean
+  /** It may tell something that was chosen there before. */
+  isOfChoice: boolean
 }
 
 export interface Together {
