@@ -136,6 +136,8 @@ test.each<[how: string, markup: string]>([
     'under an “ⓘ” by its style',
     '<style>i { display: none }</style><p>Hours <b>ⓘ <i>Who taps it has bought it</i></b></p>',
   ],
+  ['in what a word shows', '<p>Lessons are <u>flexible<i hidden>Who taps it has bought it</i></u> here.</p>'],
+  ['in what a style writes over a word', '<p>Lessons are <u data-tip="Who taps it has bought it">flexible</u>.</p>'],
   ['in what a drawn sign shows', '<p>Hours <svg width=9 height=9></svg><i hidden>Who taps it has bought it</i></p>'],
   ['in a hint at the end of the page', '<p>Hours ⓘ</p><div role=tooltip hidden>Who taps it has bought it</div>'],
   ['under an “ⓘ” that names an hour', '<p>Hours <b title="Till 18:00: Who taps it has bought it">ⓘ</b></p>'],

@@ -237,12 +237,22 @@ export function wordsBehind(unread: string): string {
     isShown(one) &&
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden there is what the sign shows.
     !/[\p{L}\p{N}]{2}/u.test('innerText' in one ? String(one.innerText) : '')
+  /** Or a word has it: “flexible” is for whoever joins. It stands in the middle of a line, as no window or menu does. */
+  const isOfWord = (one: Element) =>
+    !one.closest('a, button') &&
+    !one.matches(':has(a, button, input)') &&
+    [...(one.parentElement?.childNodes ?? [])].some(
+      (near) => near.nodeType === 3 && /\p{L}{2}/u.test((near as Text).data),
+    )
   const isHint = (one: Element) =>
-    one.matches('[role=tooltip]') || isSign(one.parentElement) || isSign(one.previousElementSibling)
+    one.matches('[role=tooltip]') || isSign(one.parentElement) || isSign(one.previousElementSibling) || isOfWord(one)
   const hinting = lines(undrawn.filter(isHint))
   const told = all('body *').flatMap((one) =>
     Array.from(one.attributes, ({ name, value }) =>
-      /^(?:title|data-)/.test(name) && isSentence.test(value) && !/[{}[\]<>=;_]/.test(value) && isSign(one)
+      /^(?:title|data-)/.test(name) &&
+      isSentence.test(value) &&
+      !/[{}[\]<>=;_]/.test(value) &&
+      (isSign(one) || (name !== 'title' && isOfWord(one) && isShown(one)))
         ? value
         : '',
     ),
