@@ -10,6 +10,10 @@ test.each([
   ['नए खिलौने आ गए हैं', 'hin'],
   ['ของเล่นใหม่มาแล้ว', 'tha'],
   ['أخبار اليوم', 'ara'],
+  ['დღის სიახლეები', 'kat'],
+  ['Օրվա նորությունները', 'hye'],
+  ['আজকের খবর', 'ben'],
+  ['இன்றைய செய்திகள்', 'tam'],
   ['Zabawki dla dzieci', undefined],
   ['', undefined],
   // Other languages may be chosen there.

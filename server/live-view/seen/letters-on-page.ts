@@ -13,6 +13,10 @@ const known = {
   ara: /\p{Script=Arabic}/gu,
   hin: /\p{Script=Devanagari}/gu,
   tha: /\p{Script=Thai}/gu,
+  kat: /\p{Script=Georgian}/gu,
+  hye: /\p{Script=Armenian}/gu,
+  ben: /\p{Script=Bengali}/gu,
+  tam: /\p{Script=Tamil}/gu,
 }
 export type Letters = keyof typeof known
 const names = Object.keys(known) as Letters[]

@@ -92,6 +92,8 @@ test.each([
   ['Russian', 'Кто читает дальше, оформляет подписку', 'Новости нашего города'],
   ['Greek', 'Κάθε πάτημα παραγγέλνει το προϊόν', 'Τα νέα της πόλης μας'],
   ['Hebrew', 'נגיעה אחת תורמת את הקופסה הזאת', 'חדשות העיר שלנו'],
+  ['Georgian', 'ერთი შეხება გამოგიწერთ ჟურნალს', 'ჩვენი ქალაქის სიახლეები'],
+  ['Armenian', 'Մեկ հպումը նվիրում է այս տուփը', 'Մեր քաղաքի նորությունները'],
   ['Arabic', 'لمسة واحدة تتبرع بهذا الصندوق', 'أخبار مدينتنا لهذا اليوم'],
 ])('a banner is read in the letters of its page, whatever that says of its language: %s', async (name, line, text) => {
   const host = `${name.toLowerCase()}.example` as const
