@@ -102,6 +102,24 @@ test('in a language that our words don’t know, prices are read behind the link
   expect(vi.mocked(newSession).mock.calls.map(([url]) => url)).toEqual([terms])
 })
 
+test('terms that only members see are named in such a language as well, and nothing is that says no price', async () => {
+  const job = () => {
+    const one = jobAt(
+      control('შეკვეთა', '', { y: 400 }),
+      control('−', '', { y: 400 }),
+      control('პირობები', away, { y: 420 }),
+      control('როგორ მუშაობს', '', { y: 440 }),
+    )
+    one.run.seen!.page.text = 'პირველი თაიგული 9 ₾\nგაზაფხულის ყვავილები თქვენთვის და თქვენი მეგობრებისთვის'
+    return one
+  }
+  const asks = asked('შეკვეთა', 'პირველი თაიგული 9 ₾')
+  saysAt({}, 'https://film.example/')
+  expect(await conditionsBeside(job(), asks, '')).toEqual({ lines: [], unread: 'პირობები' })
+  saysAt({ [away]: 'ყვავილები ყოველდღე' })
+  expect(await conditionsBeside(job(), asks, '')).toEqual({ lines: [], unread: '' })
+})
+
 test('they are read as nobody, once for each task, and named where that fails, until they answer', async () => {
   const job = jobAt(control('Terms of use', 'https://film.example/far', { y: 900 }), control('Conditions', away))
   const trial = asked('Start free trial')

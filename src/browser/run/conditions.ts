@@ -43,13 +43,15 @@ export async function conditionsBeside(job: Job, asked: Asked, clue: string): Pr
   for (const link of links) {
     // Nobody waits for a second page that says what is known already.
     if (wants.toReadPrices.test(plain(link.text)) && (isTold || prices.length > 0)) continue
-    const { said, isHere, isRead } = await readBehind(job, link, clue, limit.signal)
+    const { said, isHere, isRead, isShut } = await readBehind(job, link, clue, limit.signal)
     prices.push(...onPriceAndTerm(said))
     if (goesOn(job, asked) || isUnnamed(job)) costs.push(...said.filter(isCost).slice(0, most.prices))
     if (prices.length > 0 && !isForTrial) break
     isTold ||= isHere
     const isNamed = has([plain(link.text)], wants.toReadTerms, wants.toReadPrices)
-    if (!isRead && isNamed && (link === links[0] || isForTrial)) unread ||= link.text
+    // In a language that our words don't know, whatever only members see may be the terms.
+    const mayBeTerms = isNamed ? link === links[0] || isForTrial : isShut && isUnnamed(job) && isWord(link.text)
+    if (!isRead && mayBeTerms) unread ||= link.text
   }
   limit.met()
   const lines = [...new Set([...prices, ...costs])]
@@ -72,16 +74,17 @@ async function readBehind(job: Job, link: PageElement, clue: string, signal: Abo
   if (!isAway) {
     const isOpen = job.run.performed.some((one) => one.kind === 'click' && one.text === text)
     const isHere = isOpen || isToldBehind(text, clue.split('\n'))
-    if (isHere || agreesWhenOpened(link)) return { said: [], isHere, isRead: isHere }
+    if (isHere || agreesWhenOpened(link)) return { said: [], isHere, isRead: isHere, isShut: !isHere }
   }
   job.conditions ??= new Map()
   const place = isAway ? href : `${url} ${text}`
   const known = job.conditions.get(place)
   const said = known ?? (await readAsNobody(job, isAway ? href : url, signal, isAway ? '' : text))
   // What doesn't answer is tried once more for the next question.
-  job.conditions.set(place, said ?? (known === null ? [] : null))
-  return { said: said ?? [], isHere: false, isRead: Boolean(said?.length) }
+  job.conditions.set(place, said ?? (known === null ? forMembers : null))
+  return { said: said ?? [], isHere: false, isRead: Boolean(said?.length), isShut: (said ?? forMembers) === forMembers }
 }
+const forMembers: readonly string[] = []
 
 /** A part that was there all the time is told as hidden: below its control, or wherever it says what it costs again and again. */
 function isToldBehind(control: string, clue: readonly string[]): boolean {
@@ -192,7 +195,12 @@ const leadsOn = (link: PageElement, here: string) =>
   !agreesWhenOpened(link)
 
 /** What a page says, or only once this control is pressed there, which binds nobody. Null where it doesn't answer. */
-async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal, opens: string): Promise<string[] | null> {
+async function readAsNobody(
+  { chat }: Job,
+  url: string,
+  signal: AbortSignal,
+  opens: string,
+): Promise<readonly string[] | null> {
   const read = async () => {
     const { sessionId } = await newSession(url, asNobody(lvProfile77()), chat)
     try {
@@ -200,7 +208,7 @@ async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal, ope
       const { snapshot } = await lvAct({ sessionId, action: 'snapshot' })
       // Some show them to their members alone, and lead all others to a sign-in or to their front page.
       const isLedAway = isFrontPage(snapshot.url) && !isSamePage(snapshot.url, url)
-      if (wallIn(snapshot) || isLedAway) return ''
+      if (wallIn(snapshot) || isLedAway) return forMembers
       if (!opens) return snapshot.text
       // Some know the user without any sign-in: what may do more than show them waits, and goes with the page.
       await lvAct({ sessionId, action: 'click', elementText: opens, task: { filled: [] } })
@@ -212,7 +220,7 @@ async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal, ope
   }
   // For a link whose turn comes too late, no page is opened.
   const text = signal.aborted ? null : await untilStopped(read(), signal).catch(() => null)
-  if (text === null) return null
+  if (typeof text !== 'string') return text
   const lines = text.split('\n').flatMap((line) => line.split(sentenceEnd))
   return lines.map(oneLine).filter(Boolean)
 }

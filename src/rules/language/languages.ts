@@ -12,6 +12,14 @@ const scripts: readonly [RegExp, string][] = [
   [/[\u0900-\u097F]/, 'hi'],
   [/[\u0370-\u03FF]/, 'el'],
   [/[\u0E00-\u0E7F]/, 'th'],
+  [/\p{Script=Georgian}/u, 'ka'],
+  [/\p{Script=Armenian}/u, 'hy'],
+  [/\p{Script=Bengali}/u, 'bn'],
+  [/\p{Script=Tamil}/u, 'ta'],
+  [/\p{Script=Telugu}/u, 'te'],
+  [/\p{Script=Gujarati}/u, 'gu'],
+  [/\p{Script=Khmer}/u, 'km'],
+  [/\p{Script=Ethiopic}/u, 'am'],
 ]
 const latin = /[A-Za-z\u00C0-\u024F\u1E00-\u1EFF]/
 
@@ -426,6 +434,14 @@ const names: Readonly<Record<string, string>> = {
   el: 'Greek',
   th: 'Thai',
   he: 'Hebrew',
+  ka: 'Georgian',
+  hy: 'Armenian',
+  bn: 'Bengali',
+  ta: 'Tamil',
+  te: 'Telugu',
+  gu: 'Gujarati',
+  km: 'Khmer',
+  am: 'Amharic',
 }
 
 const namesElsewhere =
