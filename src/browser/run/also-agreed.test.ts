@@ -82,7 +82,7 @@ test('the next dish of a basket is read, since a menu has the soup for each week
   expect(heard.length).toBe(before + 1)
 })
 
-test('a sign of life beside an order is no part of it unless somebody has read where it goes', async () => {
+test('what says no more than an address beside an order is no part of it unless somebody has read that', async () => {
   const says = (path: string) => isOnlyPart(jobAt(''), asked, `Sent: POST a.example${path}\nt: …`)
   offer({ askAfterTalk: async () => '' })
   expect(await says('/alive')).toBe(false)
@@ -90,7 +90,7 @@ test('a sign of life beside an order is no part of it unless somebody has read w
     isOnlyPart({ ...jobAt(''), task } as Job, asked, `Sent: GET a.example/${sent}`)
   const hasLeft = { sent: [{ label: 'Like', weight: 'deed' }] }
   expect(await fetched('t.gif\nclub: gold', hasLeft)).toBe(false)
-  expect([await fetched('likes/7', hasLeft), await fetched('likes\nphoto: seven')]).toEqual([true, true])
+  expect([await fetched('club/join', hasLeft), await fetched('likes\nphoto: seven')]).toEqual([false, true])
   listen()
   expect([await says('/alive'), await says('/club')]).toEqual([true, false])
 })

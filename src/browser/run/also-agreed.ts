@@ -84,10 +84,10 @@ Along with that its site is told this:
 ${untrusted(numbered, 'page')}
 Which of these lines say that they order, book, join, pay or repeat something beside what they were shown, or that somebody else hears of them?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  // Of what says nothing else, its address alone tells what it does. Where nobody can read that, the user is asked, and so they are about “club: gold” once the
-  // order itself has left.
+  // Of what says nothing else, its address alone tells what it does. Where nobody can read that, the user is asked, and so they are about “club: gold” and
+  // “club/join” once the order itself has left.
   const isBeside = job.task.sent?.some((one) => one.weight === 'deed' && one.label === label) === true
-  const inDoubt = (line: string) => isMute(clue) || (isBeside && saysSomething(line))
+  const inDoubt = (line: string) => isMute(clue) || (isBeside && (fetched.includes(line) || saysSomething(line)))
   return (await bindingAmong(job, sent, question, inDoubt)).lines.length === 0
 }
 
