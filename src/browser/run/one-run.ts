@@ -34,6 +34,8 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. Of a link its address was read, too. */
   readAhead?: { done: string; lines: readonly string[] } | undefined
+  /** What was found harmless from both ends: the next dish fills the same cart in the same way. */
+  readTwice?: Set<string>
   /** By the name of a control, what was read of the page for a yes to it. */
   readForYes?: Map<string, ReadonlySet<string>>
   /** By their address, what the conditions of an order say. Empty where they are for members alone, and null where they didn't answer. */

@@ -314,7 +314,11 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   if (said === null) return readByWords(job, held)
   const isNamed = isOrder && isPlainOrder(label)
   if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
-  return (await isLook(byWhatIsLeft(order, isLikely))) ? 'look' : 'deed'
+  const way = `${urlNow(job)} ${held.kind?.replace(label, '')}`
+  if (said && job.readTwice?.has(way)) return 'look'
+  if (!(await isLook(byWhatIsLeft(order, isLikely)))) return 'deed'
+  if (said) job.readTwice = new Set(job.readTwice).add(way)
+  return 'look'
 }
 
 /**
