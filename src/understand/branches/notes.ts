@@ -1,7 +1,7 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
-import type { Chat, Course, Note } from '#core/records'
+import type { Chat, Course, Message, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
 import { findMeant } from '#memory/find-record'
@@ -46,7 +46,7 @@ import {
 } from '#understand/branches/which-record'
 import { lineNow } from '#understand/line-now'
 import { withoutPlaces, withPlace } from '#understand/place-read'
-import { isAtPlace, labelOf, toldBefore, toldInPart } from '#understand/told-before'
+import { isAtPlace, labelOf, type Told, toldBefore, toldInPart } from '#understand/told-before'
 import { whoseItIs } from '#understand/whose-it-is'
 import { saysOnly } from '#wishes/answers'
 import { ordersIn } from '#wishes/blocks'
@@ -85,53 +85,32 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
 }
 
+/** Each step settles one thing that an order may leave open, and the user is asked where nobody can tell. */
 async function create(asked: Asked, given: Wish, course: Course | undefined): Promise<Dispatch> {
   const { chat, understanding } = asked
-  const isOfList = isLine(given.text ?? '') && given.text!.includes(struck)
-  const secrets = isOfList && (await import('#understand/branches/secrets'))
-  const wish = secrets ? { ...given, text: await secrets.keepBesideList(asked, given.text!) } : given
-  // "Save that as soil mechanics week 6": many a model writes only the name.
-  const isName = isNameForThis(asked.text, wish.text ?? '')
-  const { note: name = '', text = '' } = isName ? { note: begunLarge(wish.text!), text: 'this' } : wish
+  const askForText = (kind: 'note' | 'list') => say(chat, memorySays(asked.said)('whatText', { kind }))
+  const wish = await withoutCodes(asked, given)
+  const { note: name = '', text = '' } = withNameApart(asked, wish)
   const called = nameForThis(asked.text)
-  const isSaid = isLine(text) || !text || ownWords(asked, text) !== ''
-  const before = (await toldBefore(asked, text, called)) ?? (isSaid ? null : await toldInPart(asked, text))
-  // No text of it is known, as of handwriting. A model that sees it may have written what stands there.
-  const isInPicture = !before && !behindOrder(asked.text) && asked.files.some((file) => file.dataUrl && !file.text)
+  const before = await whatWasTold(asked, text, called)
+  const isInPicture = !before && mayStandInPicture(asked)
   if (isInPicture && text === asked.text.trim() && isToldAsOrder(text, ['keep', 'store', 'notes', 'put']))
-    return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
+    return askForText('note')
   if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
   }
-  // “Did I say milk?” “No, only bread.” “Add it”: what was told before names the thing, and is none.
-  const isNoThing = before && !before.text.includes('\n') && thingsSaid(before.text, before.text) === null
-  const isOpen = isLine(text) && text.split('\n').every((line) => isNoThing || isOfTalk(thingIn(line)))
-  const things = isOpen ? await thingsMeant(asked) : ''
-  // "Put the second one on my list", after a letter: it may have had the third written there.
-  const isOther =
-    before && holdsOthersWords(chat) && !things.split('\n').every((one) => isAtPlace(before.text, one, ordinalIn(text)))
-  if (isOpen && (isOther || (!things && !before)))
-    return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
-  // "Make me the list for the hospital bag": that six bodies belong into it, nobody but the model has said.
-  const isListed = !before && isThoughtUp(text, asked.text) && !codeIn.test(text)
-  const own = before?.text ?? (isListed ? text : ownWords(asked, text) || (isInPicture ? text : ''))
-  // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
-  const isOneLine = isLine(text) && own !== '' && !/^- |\n/.test(own)
-  // "We are 7, put the rice for that on the list" and "Sara's coming, so double the salmon" are none: there the amount was left to the model.
-  const isReckoned = isOneLine && (says(own, 'list') || own.split(/\s+/).length > mostOfLine)
-  const asTold = things || (isReckoned ? text : isOneLine ? lineFor(own) : own)
-  const isOfBefore = !before && asTold.includes(struck) && !asked.text.includes(struck)
-  // "Note that", right after "she wrote: the gate code is ••••••": whoever writes it down has never seen the code.
-  const earlier = isOfBefore
-    ? chat.messages.findLast((one) => one.role === 'user' && one.content.includes(struck))
-    : undefined
-  if (earlier && saysOnly(asked.text, 'know', 'keep', 'store', 'notes', 'it', 'these', 'little', 'please', 'end')) {
-    const { keepSecret } = await import('#understand/branches/secrets')
-    return keepSecret({ ...asked, text: earlier.content }, name, asTold)
-  }
+  const things = await thingsForList(asked, text, before)
+  if (things === null) return askForText('list')
+  const { asTold, isOneLine, isReckoned } = wordsToKeep(asked, text, before, things, isInPicture)
   // A model that has seen codes struck out may do so itself, and nobody would know any more what stood there.
-  const written = isOfBefore ? asked.text.trim() : asTold
-  if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
+  const isStruckByModel = !before && asTold.includes(struck) && !asked.text.includes(struck)
+  const withCode = isStruckByModel ? messageWithCode(asked) : undefined
+  if (withCode) {
+    const { keepSecret } = await import('#understand/branches/secrets')
+    return keepSecret({ ...asked, text: withCode.content }, name, asTold)
+  }
+  const written = isStruckByModel ? asked.text.trim() : asTold
+  if (text && !written) return askForText('note')
   if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
   if (written.includes(struck)) {
     const { keepSecret } = await import('#understand/branches/secrets')
@@ -143,6 +122,70 @@ async function create(asked: Asked, given: Wish, course: Course | undefined): Pr
   const title =
     name || (before ? begunLarge(called) || before.title || labelGiven(asked, text) || before.asked || '' : '')
   return noteDown(asked, title, withPlace(written, whose), isReckoned)
+}
+
+/** A code that comes with a thing for a list is kept by itself: models read lists. */
+async function withoutCodes(asked: Asked, wish: Wish): Promise<Wish> {
+  const { text = '' } = wish
+  if (!isLine(text) || !text.includes(struck)) return wish
+  const { keepBesideList } = await import('#understand/branches/secrets')
+  return { ...wish, text: await keepBesideList(asked, text) }
+}
+
+/** "Save that as soil mechanics week 6": many a model writes only the name. */
+const withNameApart = (asked: Asked, wish: Wish): Wish =>
+  isNameForThis(asked.text, wish.text ?? '') ? { note: begunLarge(wish.text!), text: 'this' } : wish
+
+/** Null where the order brings its own text along. */
+async function whatWasTold(asked: Asked, text: string, called: string): Promise<Told | null> {
+  const isSaid = isLine(text) || !text || ownWords(asked, text) !== ''
+  return (await toldBefore(asked, text, called)) ?? (isSaid ? null : toldInPart(asked, text))
+}
+
+/** No text of it is known, as of handwriting. A model that sees it may have written what stands there. */
+const mayStandInPicture = ({ text, files }: Asked): boolean =>
+  !behindOrder(text) && files.some((file) => file.dataUrl && !file.text)
+
+/**
+ * "Put what I need for it on my list" names nothing: a model does. Empty where the order names its things or is for no list, and
+ * null where nobody can say which are meant.
+ */
+async function thingsForList(asked: Asked, text: string, before: Told | null): Promise<string | null> {
+  // “Did I say milk?” “No, only bread.” “Add it”: what was told before names the thing, and is none.
+  const isNoThing = before && !before.text.includes('\n') && thingsSaid(before.text, before.text) === null
+  const isOpen = isLine(text) && text.split('\n').every((line) => isNoThing || isOfTalk(thingIn(line)))
+  if (!isOpen) return ''
+  const things = await thingsMeant(asked)
+  if (!before) return things || null
+  // "Put the second one on my list", after a letter: it may have had the third written there.
+  const isOther =
+    holdsOthersWords(asked.chat) && !things.split('\n').every((one) => isAtPlace(before.text, one, ordinalIn(text)))
+  return isOther ? null : things
+}
+
+interface ToKeep {
+  asTold: string
+  isOneLine: boolean
+  /** A model has worked out the amount, which the user hasn't read yet. */
+  isReckoned: boolean
+}
+
+/** What was told before or what the user has said goes before the words of a model. */
+function wordsToKeep(asked: Asked, text: string, before: Told | null, things: string, isInPicture: boolean): ToKeep {
+  // "Make me the list for the hospital bag": that six bodies belong into it, nobody but the model has said.
+  const isListed = !before && isThoughtUp(text, asked.text) && !codeIn.test(text)
+  const own = before?.text ?? (isListed ? text : ownWords(asked, text) || (isInPicture ? text : ''))
+  // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
+  const isOneLine = isLine(text) && own !== '' && !/^- |\n/.test(own)
+  // "We are 7, put the rice for that on the list" and "Sara's coming, so double the salmon" are none: there the amount was left to the model.
+  const isReckoned = isOneLine && (says(own, 'list') || own.split(/\s+/).length > mostOfLine)
+  return { asTold: things || (isReckoned ? text : isOneLine ? lineFor(own) : own), isOneLine, isReckoned }
+}
+
+/** "Note that", right after "she wrote: the gate code is ••••••": whoever writes it down has never seen the code. */
+function messageWithCode({ chat, text }: Asked): Message | undefined {
+  const isPointing = saysOnly(text, 'know', 'keep', 'store', 'notes', 'it', 'these', 'little', 'please', 'end')
+  return isPointing ? chat.messages.findLast((one) => one.role === 'user' && one.content.includes(struck)) : undefined
 }
 
 const mostOfLine = 5
