@@ -4,6 +4,10 @@ import type { PodcastSeries } from '#core/records'
 
 interface Saved {
   voice76: string
+  /**
+   * What the user speaks in calls and dictates in, and what episodes and reminders are spoken in. Empty: it is found out each
+   * time. Answers are read aloud in their own language all the same.
+   */
   speechLanguage117: string
   transcribeChunk117: 15 | 30 | 60
   transcribeRoute117: 'auto' | 'local' | 'groq' | 'gemini'

@@ -8,10 +8,12 @@ export interface DeviceVoice {
 }
 
 interface Hint {
-  g: 'female' | 'male'
-  loc?: string
+  sex: 'female' | 'male'
+  /** Such as "en-GB". */
+  accent?: string
 }
 
+/** A way to speak, in whatever language a text has. So none of them has a language of its own. */
 export interface VoicePreset {
   /** As it is stored. */
   id: string
@@ -28,8 +30,8 @@ export interface VoicePreset {
   intro: string
 }
 
-const woman: Hint[] = [{ g: 'female', loc: 'en-GB' }, { g: 'female', loc: 'en-US' }, { g: 'female' }]
-const man: Hint[] = [{ g: 'male', loc: 'en-GB' }, { g: 'male', loc: 'en-US' }, { g: 'male' }]
+const woman: Hint[] = [{ sex: 'female', accent: 'en-GB' }, { sex: 'female', accent: 'en-US' }, { sex: 'female' }]
+const man: Hint[] = [{ sex: 'male', accent: 'en-GB' }, { sex: 'male', accent: 'en-US' }, { sex: 'male' }]
 
 /** The first is the default. The order decides which voice of the device each one gets where nothing else does. */
 export const VOICE_LIBRARY76: readonly VoicePreset[] = [
@@ -142,7 +144,7 @@ function poolOf<V extends DeviceVoice>(voices: readonly V[], language: string): 
   return own.length > 0 ? own : voices
 }
 
-const says: Readonly<Record<Hint['g'], RegExp>> = {
+const says: Readonly<Record<Hint['sex'], RegExp>> = {
   female: /(?<![a-z])female(?![a-z])/,
   male: /(?<![a-z])male(?![a-z])/,
 }
@@ -154,9 +156,9 @@ export function matchVoicePreset76<V extends DeviceVoice>(
   language: string = 'en',
 ): V | null {
   const pool = poolOf(voices, language)
-  for (const { g, loc } of prefer) {
+  for (const { sex, accent } of prefer) {
     const found = pool.find(
-      ({ name, lang }) => says[g].test((name ?? '').toLowerCase()) && codeOf(lang).startsWith(codeOf(loc)),
+      ({ name, lang }) => says[sex].test((name ?? '').toLowerCase()) && codeOf(lang).startsWith(codeOf(accent)),
     )
     if (found) return found
   }

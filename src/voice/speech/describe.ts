@@ -26,7 +26,7 @@ export function matchVoiceByDescription117(text: string, presets: readonly Voice
   // "A woman's voice"
   const wanted = contentWords117(text.replace(/['’]s(?!\p{L})/gu, ''))
   const sex = (['female', 'male'] as const).find((one) => wanted.some((word) => isAnyOf(word, sexes[one])))
-  const fitting = presets.filter(({ prefer }) => !sex || prefer[0]?.g === sex)
+  const fitting = presets.filter(({ prefer }) => !sex || prefer[0]?.sex === sex)
   let best: { preset: VoicePreset | null; score: number } = { preset: (sex && fitting[0]) || null, score: 0 }
   for (const preset of fitting) {
     const known = new Set(contentWords117(`${preset.name} ${preset.desc} ${preset.intro}`))
