@@ -38,35 +38,63 @@ function namesOf({ locale, say: { tongue } }: Told): string {
  * thing may have several rules. Empty where there is no time.
  */
 export function whenInWords(given: readonly (StoredRule | null | undefined)[], told: Told): string {
-  const days = new Map<string, { day: string; times: string[]; next: string; until: string }>()
-  const add = (day: string, time?: string, next = '', until = '') => {
-    const known = days.get(day + until) ?? { day, times: [], next, until }
-    days.set(day + until, { ...known, times: [...known.times, ...(time ? [time] : [])] })
-  }
   const rules = given.filter((rule) => rule !== null && rule !== undefined)
   const moments = rules.filter(isOnce).map((rule) => instantIn(rule.at ?? (rule as WallTime), told.zone))
   const { daily, others } = inSeries(moments, told)
   const { weekly, rest } = inWeeks(others, told)
-  for (const at of rest) add(dayInWords(at, told), hourOf(at, told))
-  const series = [...daily, ...weekly, ...rules.filter((rule) => !isOnce(rule))]
-  const together = new Map<string, StoredRule[]>()
-  const inOrder = series.sort((one, other) => minuteOf(one) - minuteOf(other) || placeOf(one) - placeOf(other))
+  const once = rest.map((at): Time => ({ day: dayInWords(at, told), hour: hourOf(at, told) }))
+  const again = alikeButForDay([...daily, ...weekly, ...rules.filter((rule) => !isOnce(rule))]).map((alike): Time => {
+    const [day, hour, next] = repeated(alike, told)
+    return { day, hour, next, until: alike[0]!.until }
+  })
+  const each = byDay([...once, ...again]).map((day) => dayWithHours(day, told))
+  return new Intl.ListFormat(namesOf(told)).format(each)
+}
+
+/** All of it in words, but for the day that a series ends with. */
+interface Time {
+  /** "tomorrow", "every day" */
+  day: string
+  hour?: string | undefined
+  /** The day on which a series comes next, where its words don't tell it. */
+  next?: string | undefined
+  until?: string | null | undefined
+}
+
+interface DayWithHours extends Omit<Time, 'hour'> {
+  hours: string[]
+}
+
+/** "The 1st and the 15th" are two rules and one thing to say. They come by their hour, then by their place in the month. */
+function alikeButForDay(rules: readonly StoredRule[]): StoredRule[][] {
+  const groups = new Map<string, StoredRule[]>()
+  const inOrder = rules.toSorted((one, other) => minuteOf(one) - minuteOf(other) || placeOf(one) - placeOf(other))
   for (const rule of inOrder) {
     const { monthly_day: day, place, skips: _, ...same } = rule
     const key = JSON.stringify([Boolean(day), Boolean(place), same])
-    together.set(key, [...(together.get(key) ?? []), rule])
+    groups.set(key, [...(groups.get(key) ?? []), rule])
   }
-  for (const rules of together.values()) {
-    const [day, time, next] = repeated(rules, told)
-    if (day) add(day, time, next, rules[0]!.until ?? '')
+  return [...groups.values()]
+}
+
+/** What comes on the same day is told with it once. */
+function byDay(times: readonly Time[]): DayWithHours[] {
+  const days = new Map<string, DayWithHours>()
+  for (const { hour, ...time } of times) {
+    if (!time.day) continue
+    const key = time.day + (time.until ?? '')
+    const known = days.get(key) ?? { ...time, hours: [] }
+    days.set(key, { ...known, hours: [...known.hours, ...(hour ? [hour] : [])] })
   }
+  return [...days.values()]
+}
+
+/** "Every Monday at 8:00 and 20:00 until 3 May (next on 2 March)" */
+function dayWithHours({ day, hours, next, until }: DayWithHours, told: Told): string {
   const list = new Intl.ListFormat(namesOf(told))
-  const each = Array.from(days.values(), ({ day, times, next, until }) => {
-    const at = times.length > 0 ? told.say('when.dayAt', { day, hours: list.format(times) }) : day
-    const when = until ? told.say('when.until', { when: at, date: dateOf(until.slice(0, 10), told) }) : at
-    return next ? `${when} (${told.say('when.next', { day: next })})` : when
-  })
-  return list.format(each)
+  const at = hours.length > 0 ? told.say('when.dayAt', { day, hours: list.format(hours) }) : day
+  const when = until ? told.say('when.until', { when: at, date: dateOf(until.slice(0, 10), told) }) : at
+  return next ? `${when} (${told.say('when.next', { day: next })})` : when
 }
 
 /**
