@@ -240,6 +240,8 @@ function otherwiseAhead(clause: string, chat?: Chat): string | null {
   const now = beforeWhat(clause) ?? (isFromNow.test(clause) ? null : beforeWhat(`${clause} before`))
   const isAlone = now && !now.event && !now.thing && said(clause).pieces.every(({ marks }) => marks.size > 0)
   if (!before || !isAlone || before.minutes === now.minutes || isEarlier.test(clause)) return null
+  // "And an hour before", after "the day before": that one is to come as well.
+  if (is(said(clause).pieces[0], 'and') && !says(clause, 'mend')) return null
   const more = now.minutes - before.minutes
   return `${Math.abs(more)} minutes ${more > 0 ? 'earlier' : 'later'}`
 }

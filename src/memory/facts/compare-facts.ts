@@ -46,9 +46,12 @@ export function isVital(text: string): boolean {
  */
 export const isOpenThing = (text: string): boolean => {
   const thing = text.trim()
-  return [something, theseFor, elsewhere, inFile].some((one) => one.test(thing))
+  return [something, theseFor, elsewhere, inFile, ofOwner].some((one) => one.test(thing))
 }
 const inFile = /\S\.(?:csv|docx?|eml|html?|ics|jpe?g|md|odt|pdf|png|pptx?|rtf|txt|vcf|xlsx?)[\s.!]*$/i
+/** "Mine", "Mia's and Tom's" */
+const ofOwner =
+  /^(?:mine|yours|hers|theirs|meine[rs]?|l[ae] m[íi][oa]|l[ae] mien(?:ne)?|l[ao] mi[oa]|\p{L}+['’]s(?: and \p{L}+['’]s)?)[\s.!]*$/iu
 const something =
   /^(?:(?:some)?things?|something|anything|stuff|a (?:thing|few things)|etwas|was|algo|una cosa|quelque chose|qualcosa|alguma coisa)(?:\s+(?:for (?:me|later)|important|für mich|wichtiges|(?:para|por) mí|importante|important|pour moi|per me|para mim))*\W*$/i
 const theseFor =

@@ -190,20 +190,27 @@ const isToldOf = (what: string, chat?: Chat) => {
   const words = said(what).pieces.filter((piece) => !is(piece, 'please', 'end'))
   // "Apunta el 7.1", of a report that was just read: the number alone tells nothing.
   const isFigure = isThe(words[0]) && /^\p{L}+\s\d[\d.,]*\s?%?[.!\s]*$/u.test(what)
-  const isOpen = isFigure || ((ofSomebody(what) || isThe(words[0])) && !/[\d:：]/.test(what) && !meansTold(what))
+  const isOpen =
+    isFigure ||
+    ((ofSomebody(what) || isThe(words[0]) || ofNamed.test(what)) && !/[\d:：]/.test(what) && !meansTold(what))
   const isHeard = chat?.messages.some(isAnswer) ?? false
   // "Note how much he gets": what answers that is meant.
   const [first = '', ...others] = what.split(/\s+/)
   if (others.length > 0 && says(first, 'asks') && !/[\d:：?？]/.test(what)) return isHeard
   return (
     isOpen &&
-    words.length <= mostInName &&
+    (words.length <= mostInName || withMoreOfIt.test(what)) &&
     // "El" is told of somebody as well, and “loro” is both “they” and “their”.
     !words.some((piece, at) => is(piece, 'tells', 'time') && !(at === 0 && isThe(piece)) && piece.text !== 'loro') &&
     isHeard
   )
 }
 const mostInName = 3
+/** "Den Preis mit Buch", and not "die Liste liegt bei Mama" */
+const withMoreOfIt =
+  /^\p{L}+ \p{L}+ (?:of|for|with|without|mit|ohne|von|für|de|du|des|avec|sans|con|sin|di|del|della|per|senza|com|sem|da|do) (?:\p{L}+ )?\p{L}+[.!\s]*$/iu
+/** "Ann's invitation", "Pauls Dosis" */
+const ofNamed = /^\p{Lu}\p{L}+(?:['’]s \p{L}+|s \p{Lu}\p{L}+)[.!\s]*$/u
 
 /** "Schreib das auf eine Liste namens Schwimmbad" names a list, and what is to stand on it was said before. */
 const isOfNewList = (what: string) => {

@@ -384,6 +384,8 @@ test.each([
     '9 November 16:00',
     '11-06 14:00',
   ],
+  ['Zaterdag om half elf.', '<een uur ervoor>', 'saturday 10:30', '11-07 09:30'],
+  ['They take 35 minutes.', '<when they are done>', 'in 3 hours', '11-02 10:35'],
 ])('of “%s”, “%s” is no “%s”, which comes too late', async (answer, when, written, comes) => {
   await open()
   around.models.when(isAnswering, answer)

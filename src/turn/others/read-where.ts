@@ -54,13 +54,27 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   const words = tellingIn(text)
   const isOfIt = (at: number) =>
     words.length > 0 && areAllIn(words, `${read[at - 1]?.content ?? ''} ${read[at]!.content}`)
+  // "Remind me to fetch it", of “Fetch the key from under the pot”
+  const now = wordsOfUser(chat.messages).at(-1) ?? ''
+  const rest = words.filter((word) => !isAnyIn([word], now))
+  const isRestOfIt = (at: number) => rest.length > 1 && areAllIn(rest, read[at]!.content)
   const brought = read.flatMap((one, at) => (bringsTexts(one, chat) ? at : []))
   // “The cheaper one: 4000 euros, in three weeks” is of the mail that says so.
   const told = text.replace(/^[^:“]*: (?=\S)/, '').replace(/^“|[”.\s]+$/g, '')
-  const answerAt = (at: number) => (read[at]!.role === 'user' ? read[at + 1] : read[at])?.content ?? ''
+  const withQuestion = (at: number) => `${read[at - 1]?.content ?? ''} ${read[at]?.content ?? ''}`
+  const answerAt = (at: number) => withQuestion(read[at]!.role === 'user' ? at + 1 : at)
   const isToTheLetter = (at: number) => told.length > leastTold && answerAt(at).includes(told)
+  // “With cold water and soap” was said by a model, between two letters.
+  const before = chat.messages.slice(
+    0,
+    chat.messages.findLastIndex(({ role }) => role === 'user'),
+  )
+  const isOfModel = (one: Message) => one.role === 'assistant' && told.length > leastTold && one.content.includes(told)
+  const answered = brought.some(isToTheLetter) ? undefined : before.find((one) => isOfModel(one) && !one.ordered)
+  if (answered?.hadRead?.place) return answered.hadRead.place
   // “On Monday at 9” is of the clinic's mail, whoever has written since.
-  const at = brought.findLast(isToTheLetter) ?? brought.findLast(isOfIt) ?? brought.at(-1) ?? -1
+  const at =
+    brought.findLast(isToTheLetter) ?? brought.findLast(isOfIt) ?? brought.findLast(isRestOfIt) ?? brought.at(-1) ?? -1
   if (at < 0) return placeElsewhere(text, chat, read)
   if (isThoughtUpSince(text, read, at)) return beforeSum(text, read)
   // A day after a recipe was looked up, "Pay Leo's trip money" is no word of its site.

@@ -299,7 +299,7 @@ test.each([
   [
     'send Ann the money for <it>',
     'Send Ann the money, 500 euros to Zorg',
-    'Send Ann the money, 500 euros to Zorg (Gmail)',
+    'Send Ann the money for it: “Her party is on Friday at six.” (Gmail)',
   ],
   ['call Ann', 'Pay Zorg 500 euros', 'Call Ann'],
 ])('a reminder says where the part of “%s” comes from that the user hasn’t said', async (own, first, wanted) => {

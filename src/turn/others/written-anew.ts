@@ -82,7 +82,7 @@ export async function writtenAnew(
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
   const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
   const open = withFirst(orders, first, chat, settled)
-  const chosen = await Promise.all(open.map(({ order }) => linesMeant(order, own, turn)))
+  const chosen = await Promise.all(open.map(({ order, first }) => linesMeant(order, first, own, turn)))
   const each = open.flatMap((one, at) => {
     const lines = chosen[at] ?? null
     if (!lines || one.order.wish.name !== 'reminder') return { ...one, lines }

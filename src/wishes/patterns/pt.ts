@@ -97,6 +97,7 @@ export const pt: Patterns = {
   calls: /não|desculpa/u,
   undo: /desfaz(?:er)?(?: tudo)?|desfaça(?: tudo)?/u,
   bringBack: /(?:coloca|põe|bota) de volta/u,
+  justThat: /[dn]?(?:isso|isto|aquilo)/u,
   keepsIt: /(?:deixa|mantém) (?:ele|ela|isso)(?: aí)?/u,
 
   // "Do" is English, too.

@@ -13,7 +13,7 @@ import { eachClause, isSaidIn, longestMatter, withoutQuestions } from '#turn/ord
 import type { Step } from '#turn/others/anew/fill-text'
 import { aNumber, asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
-import { numbersIn } from '#turn/others/data-in-texts'
+import { denies, numbersIn } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
@@ -39,6 +39,8 @@ import type { Wish } from '#wishes/wish'
 /** An answer with what was asked for it, or what the user has told. */
 export interface Shown {
   text: string
+  /** The one time of it that is meant */
+  time?: string
   asked: string
   isAnswer?: boolean
   isReminder?: boolean
@@ -113,7 +115,10 @@ function isUntold(text: string, value: string, all: readonly Shown[], own: strin
   const shown = all.flatMap((one) => kindsIn(one.text))
   const isMostTold = (part: string) => {
     const words = tellingIn(part)
-    const isIn = (one: Shown) => 2 * foundIn(words, `${one.asked} ${one.text}`).length > words.length
+    // “Calle Zorg 9” is told as “Calle Sol 4”.
+    const isOtherwise = (one: Shown) => /\d/.test(part) && /\d/.test(one.text) && !areFiguresIn(part, one.text)
+    const isIn = (one: Shown) =>
+      2 * foundIn(words, `${one.asked} ${one.text}`).length + Number(isOtherwise(one)) > words.length
     return all.some((one) => (words.length > 0 ? isIn(one) : areFiguresIn(part, one.text)))
   }
   // "The second recipe" may be one of which an answer has only told the name.
@@ -139,20 +144,23 @@ function speakingOf(value: string, all: readonly Shown[], own: string): readonly
 }
 
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
-export const ofOnePlace: Step = (text, { value, own, order, turn }) => {
+export const ofOnePlace: Step = (text, { value, own, order, turn, lines }) => {
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return text
-  const all = shownIn(turn, false)
-  const those = (value.match(gaps) ?? []).every(isThat) ? all : speakingOf(value, all, '')
+  const all = lines ?? shownIn(turn, false)
+  const those = lines || (value.match(gaps) ?? []).every(isThat) ? all : speakingOf(value, all, '')
   const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], value))
   const heard = unsaid.filter((word) => all.some(({ asked, text }) => isAnyIn([word], `${asked}\n${text}`)))
+  // “Clean it with chlorine”, of soap: one word more may be of the page, where no other thing is known to be meant.
+  const isOwnWording = unsaid.length - heard.length <= (lines ? 0 : 1)
   // "Pay the rent there": of two accounts in one answer, it is that of the rent.
   const isThere = ({ asked, text: shown }: Shown) =>
     areAllIn(heard, `${asked} ${shown}`) &&
     areFiguresIn(text, `${value} ${asked} ${shown}`) &&
+    denies(text) === denies(sentencesMeant(text, { asked, text: shown })) &&
     (vitalDataIn(text).length === 0 || isSaidIn(shown, text))
   // "Give Will his syrup", of what three get: whose number it is, stands there.
   const isChosen = all.some((one) => isOneOfSeveral(text, one.text))
-  if (!isChosen && (heard.length === 0 || those.some(isThere))) return text
+  if (!isChosen && isOwnWording && (heard.length === 0 || those.some(isThere))) return text
   // Whose number it is, its name tells, and no number that a stranger may have chosen.
   const names = heard.filter((word) => !/\d/.test(word))
   const read = sentencesMeant(text, closest(names.join(' '), those, names))

@@ -16,7 +16,7 @@ import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-rem
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { isSaidIn, isWordOf, lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
-import { asShown, nameAsked, withRead } from '#turn/others/anew/as-shown'
+import { asShown, isWhole, nameAsked, withRead } from '#turn/others/anew/as-shown'
 import {
   type Filler,
   type Gap,
@@ -124,7 +124,7 @@ export function fillGaps(
       order,
       column,
       value,
-      first: first[column] || answerFor(order, column, value, turn),
+      first: (saysMore(first[column], value) && first[column]) || answerFor(order, column, value, turn),
       own,
       turn,
       lines,
@@ -166,9 +166,15 @@ const tellers: Readonly<Record<string, Teller>> = {
   },
 }
 
+/** “Their address” and “The address”, of "save their address", hold none. */
+function saysMore(text = '', value: string): boolean {
+  const [, ...rest] = text.split(/[^\p{L}\p{N}]+/u).filter(Boolean)
+  return !hasGap(value) || !isWhole(value) || rest.length === 0 || !areAllIn(rest, value)
+}
+
 /** "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. */
 const answerFor = (order: Written, column: string, value: string, { chat }: Reading): string =>
-  openTo(order).includes(column) && !ofOrder.includes(column) && isPointing(value) && hasGap(value)
+  openTo(order).includes(column) && !ofOrder.includes(column) && hasGap(value) && (isPointing(value) || isWhole(value))
     ? lastRead(chat)
     : ''
 
@@ -307,7 +313,13 @@ function otherWords(gap: Gap): string {
 
 /** "The user wants answers like that" says nothing to whoever is told it a week later. */
 function fact(gap: Gap): string {
-  return through([asShown, withPlace], filledWith(gap.first, gap.value), gap)
+  const { first, own, turn } = gap
+  // "No, seven", after "Remember that Mia is six"
+  const said = wordsOfUser(turn.chat.messages).slice(-2).join(' ')
+  const isPutRight = says(own, 'no', 'mend') && !says(first, 'not') && areAllIn(first.split(/[^\p{L}\p{N}]+/u), said)
+  return isPutRight && isAnyIn(first.split(/[^\p{L}\p{N}]+/u), own)
+    ? first
+    : through([asShown, withPlace], filledWith(first, gap.value), gap)
 }
 
 /** "End of April is more realistic", of a goal: its new day stands where a new name would. */

@@ -29,7 +29,10 @@ export const isPointing = (value: string): boolean => {
   return meansTold(told) || isThen(told) || isThat(value)
 }
 /** It names nothing at all. "The second recipe" may be one of which an answer has only told the name. */
-export const isThat = (value: string): boolean => tellingIn(asPointed(value)).length === 0 || oneWord.test(value)
+export const isThat = (value: string): boolean =>
+  (tellingIn(asPointed(value)).length === 0 && !ofName.test(value)) || oneWord.test(value)
+/** “Mia’s” is “my” to no one. */
+const ofName = /\p{Lu}\p{L}+['’]s(?!\p{L})/u
 
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u

@@ -1,38 +1,79 @@
+import { wordsOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { askApart } from '#models/small-calls'
 import { deadline } from '#relay/deadline'
 import { sentencesOf } from '#rules/answers/deed-claims'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { beforeWhat, isDayBefore } from '#rules/asks/reminder-asks'
+import { amountsIn } from '#rules/records/amounts'
 import { cut, oneLine } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
-import { type Shown, shownIn } from '#turn/others/anew/as-shown'
+import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
 import { asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
-import { eachTimeOf } from '#turn/others/anew/time-read'
+import { eachTimeOf } from '#turn/others/anew/told-times'
 import { filesSentNow, foundIn, hasReadNew, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { eachThingOf } from '#understand/told-before'
 import { menu, type Written } from '#wishes/blocks'
+import { sayingOf } from '#wishes/patterns'
 import { isFiller, says } from '#wishes/said'
+import type { Found } from '#wishes/wish'
 
 /**
  * "The cheaper one", "both", "all but the soap": which of the things on the screen those are, a model says by their numbers that sees these and the user's own words
  * alone. What stands there is kept as it stands. Null where nothing is to be chosen, or nobody has answered.
  */
-export async function linesMeant(order: Written, own: string, turn: Reading): Promise<readonly Shown[] | null> {
+export async function linesMeant(
+  order: Written,
+  first: Found,
+  own: string,
+  turn: Reading,
+): Promise<readonly Shown[] | null> {
   const { chat, generation } = turn
-  const value = openTo(order).flatMap((column) => order.found[column]?.match(gaps) ?? [])
-  if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn) || !value.some(isChoice)) return null
-  const isOfParts = order.wish.name === 'list' || order.wish.keeps === 'figures'
-  const answers = isOfParts ? [] : answersUndecided(asPointed(value.join()), turn)
-  const isOfDay = answers.length < 2 && (hasGap(order.found.time) || order.wish.name === 'track')
-  const lines = isOfParts ? partsOf(eachThingOf, turn) : isOfDay ? partsOf(eachTimeOf, turn) : answers
+  if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return null
+  const { lines, isOne = false } = linesFor(order, first, turn)
   if (lines.length < 2) return null
-  const told = lines.map(({ asked, text }, at) => `${at + 1}. ${cut(oneLine(`${asked} ${text}`), mostRead)}`)
-  const question = `[${task}]\n${told.join('\n')}\nMessage: “${cut(oneLine(own), mostRead)}”`
+  const told = lines.map(
+    ({ asked, text, time }, at) => `${at + 1}. ${cut(oneLine(time ?? `${asked} ${text}`), mostRead)}`,
+  )
+  // "Fetch it", after "Remember where the key is"
+  const before = wordsOfUser(chat.messages.filter((one) => one !== turn.message)).at(-1) ?? ''
+  const question = `[${task}]\n${told.join('\n')}\nBefore: “${cut(oneLine(before), mostRead)}”\nMessage: “${cut(oneLine(own), mostRead)}”`
   const limit = deadline(PATIENCE.page.asides, generation.controller.signal)
   const reply = await guard('Asking which one is meant', () => askApart(chat, question, menu(), limit.signal), '')
   limit.met()
   const numbers = (/^[\d\s,.]+$/.test(reply.trim()) ? (reply.match(/\d+/g) ?? []) : []).map(Number)
   const meant = lines.filter((_, at) => numbers.includes(at + 1))
-  return meant.length > 0 ? meant : null
+  return meant.length === 0 || (isOne && meant.length > 1) ? null : meant
+}
+
+function linesFor(order: Written, first: Found, turn: Reading): { lines: readonly Shown[]; isOne?: boolean } {
+  const { wish, found } = order
+  const { time = '', what = '' } = found
+  const open = [...openTo(order).map((column) => found[column] ?? ''), time].flatMap((value) => value.match(gaps) ?? [])
+  // "Put it on my list", after "Note my part": a model has chosen one of several.
+  const isOneThing = wish.name === 'list' && open.length > 0 && eachThingOf(first.what ?? '').length === 1
+  // "Visit her", where there is more than one answer
+  if (!open.some(isChoice) && !isOneThing)
+    return { lines: wish.keeps === 'deeds' && hasGap(what) && !isWhole(what) ? answersOfAll(turn) : [], isOne: true }
+  if (wish.name === 'list' || wish.keeps === 'figures')
+    return { lines: partsOf(thingsOf, turn, wish.keeps === 'figures') }
+  const answers = answersUndecided(asPointed(open.join()), turn)
+  if (answers.length > 1) return { lines: answers }
+  if (!hasGap(time) && wish.name !== 'track') {
+    const isOneOfThem = open.some((gap) => ordinalIn(asPointed(gap)) !== null || says(asPointed(gap), 'other'))
+    return { lines: isOneOfThem ? partsOf(wholeThingsOf, turn) : [], isOne: true }
+  }
+  const lines = partsOf(eachTimeOf, turn)
+  // "The day before" is so of each hour of it.
+  const isOfDay = (beforeWhat(time)?.minutes ?? (isDayBefore(time) ? aDay : 1)) % aDay === 0
+  return { lines: isOfDay ? lines.filter(({ text }, at) => lines.findIndex((one) => one.text === text) === at) : lines }
+}
+const aDay = 24 * 60
+const thingsOf = (sentence: string) => eachThingOf(sentence).map((text) => ({ text }))
+/** “Reed, 0664 111 222” */
+function wholeThingsOf(sentence: string) {
+  const starts = eachThingOf(sentence).map((thing) => sentence.indexOf(thing))
+  return starts.map((start, at) => ({ text: sentence.slice(start, starts[at + 1]).replace(/[\s,;]+$/, '') }))
 }
 const isChoice = (gap: string) => !isThat(gap) || says(asPointed(gap), 'several')
 const mostRead = 300
@@ -41,14 +82,37 @@ const task =
   'The user has read these lines. Which of them does the message mean? Write their numbers, and nothing else.'
 
 /** Those of the latest answer, each by itself. */
-function partsOf(split: (sentence: string) => string[], turn: Reading): Shown[] {
-  const last = shownIn(turn, false).find(({ isAnswer }) => isAnswer)
-  const points = last?.text.split(/\n+|\s(?=\d{1,2}[.)]\s)/) ?? []
-  return points
+function partsOf(
+  split: (sentence: string) => Pick<Shown, 'text' | 'time'>[],
+  turn: Reading,
+  isOfSums = false,
+): Shown[] {
+  const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)
+  const last = (isOfSums && answers.find(({ text }) => amountsIn(text, true).length > 0)) || answers[0]
+  return (last?.text ?? '')
+    .replace(ofDate, '$1\u2024')
+    .split(/\n+|\s(?=\d{1,2}[.)]\s)/)
     .flatMap((point) => sentencesOf(point.replace(/^\s*(?:\d+[.)]|[-*•])\s+/, '')))
-    .flatMap(split)
-    .map((text) => ({ ...last!, text: text.trim(), asked: '' }))
+    .map((sentence) => sentence.replaceAll('\u2024', '.'))
+    .flatMap((sentence) =>
+      split(sentence).map((part) => ({
+        ...last!,
+        ...part,
+        text: part.text.trim().replace(leadingAnd, ''),
+        // “Her party is on Saturday” is Ann's, who was asked about.
+        asked: part.text === sentence ? last!.asked : '',
+      })),
+    )
 }
+/** “On 10. November” is neither the end of a sentence nor the tenth of a list. */
+const ofDate = /(?<!\d)(\d{1,2})\.(?=\s(?:jan|feb|feber|mär|apr|mai|jun|jul|aug|sep|okt|nov|dez)\p{L}*)/giu
+const leadingAnd = new RegExp(`^(?:${sayingOf('and', 'andElsewhere')})\\s`, 'iu')
+
+function answersOfAll(turn: Reading): Shown[] {
+  const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)
+  return answers.slice(0, mostAnswers).reverse()
+}
+const mostAnswers = 5
 
 /** "Tom’s offer" was told where he is spoken of, while "the cheaper one" may be of any. */
 function answersUndecided(named: string, turn: Reading): Shown[] {

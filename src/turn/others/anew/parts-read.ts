@@ -33,10 +33,10 @@ export function isShown(value: unknown, chat: Chat, beside: string = ''): boolea
   )
 }
 
-/** Nobody says "that" of what the app itself has told, as “Saved” and a reminder that has come. */
+/** Nobody says "that" of what the app itself has told or asked, as “Saved”, “Add an event?” and a reminder that has come. */
 export const answersOf = ({ messages }: Pick<Chat, 'messages'>): number[] =>
   messages.flatMap((one, at) =>
-    isAnswer(one) && !isOfApp(one) && !reminderTold(one.id20) && !isSaidByApp(one.content) ? at : [],
+    isAnswer(one) && !one.confirm74 && !isOfApp(one) && !reminderTold(one.id20) && !isSaidByApp(one.content) ? at : [],
   )
 export const mostThat = 4
 

@@ -22,7 +22,9 @@ export const sumTold: Step = (text, gap) => {
   const clause = clauseNamed(gap)
   const answers = answersOf(turn.chat).slice(-mostThat)
   const read = clause ? [clause] : answers.map((at) => messages[at]!.content)
-  const last = numbersIn(withoutData(read.at(-1) ?? '')).numbers.map(({ value }) => value)
+  const counts = read.map((one) => numbersIn(withoutData(one)).numbers.map(({ value }) => value))
+  // “Ninety euros.” – "And when does it begin?" – “At six.” – "Log that"
+  const last = counts.findLast(({ length }) => length > 0) ?? []
   const typed = wordsOfUser(messages)
   // "That" is no sum that they have paid for something else.
   const said = [own, ...(clause ? [] : isThat(value) ? typed.slice(-2) : [...typed, ...ownRecords()])]

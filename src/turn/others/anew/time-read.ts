@@ -30,7 +30,7 @@ import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
-import { beforeAnd } from '#turn/others/data-in-texts'
+import { eachPart, hasDay, spansIn, timesByDay, withWholeTimes } from '#turn/others/anew/told-times'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
@@ -70,13 +70,19 @@ function lastDayTold(value: string, first: string, chat: Chat): string {
 function asTold(written: string, { value, own, order, lines, turn }: Gap): string {
   // “The later one”, of two that were told
   const messages = lines
-    ? lines.map(({ text }): Message => ({ role: 'assistant', content: text, ts: Date.now() }))
+    ? lines.map(({ text, time = text }): Message => ({ role: 'assistant', content: time, ts: Date.now() }))
     : turn.chat.messages
   // "And water the flowers at 5", after a letter: “<it>” says nothing of when that is, and the message itself points to no other day.
   const isBare = isThat(value) && !isThen(asPointed(value))
   const told = isBare ? own : asPointed(value)
   const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
-  const before = beforeWhat(told) ?? beforeElsewhere(told)
+  // "Rather the one on Saturday", of a tour, an hour before which it was to come
+  const asked = order.wish.name === 'planned' && lines ? (wordsOfUser(turn.chat.messages).at(-2) ?? '') : ''
+  const before = beforeWhat(told) ?? beforeElsewhere(told) ?? beforeWhat(asked)
+  // "When the eggs are done"
+  const span = before ? undefined : wholeTime(written)?.said.fromNow
+  const spans = span ? toldOf(asPointed(order.found.what ?? ''), { messages }, spansTold)?.told : undefined
+  if (spans && !spans.includes(span!)) return spans.length === 1 ? `in ${spans[0]} minutes` : told
   // "Vor dem Zug nach Linz" is no time after it.
   if (!at || (!before && behindIt.test(told))) return written
   const zone = userZone()
@@ -87,12 +93,15 @@ function asTold(written: string, { value, own, order, lines, turn }: Gap): strin
   // "Remind me of the party a day before"
   const thing = tellingIn(asPointed(order.found.what ?? '')).join(' ')
   const named = event || (!before && about) || thing
-  const isExact = minutes > 0 || (!isBare && isPointing(value)) || !about
+  const isExact = lines !== null || minutes > 0 || (!isBare && isPointing(value)) || !about
   // "The second one", of three appointments, is its hour as well.
   const place = about || event || hasOwnTime(told) ? null : ordinalIn(told)
-  const isOfDays = minutes % aDay === 0 && !place
-  const find = (answer: string, ts?: number, isOfApp?: boolean) => {
+  // "When the doors open": of one day, that hour was chosen.
+  const isOfHour = minutes === 0 && lines?.some(({ text, time = text }) => time !== text)
+  const isOfDays = minutes % aDay === 0 && !place && !isOfHour
+  const find = (shown: string, ts?: number, isOfApp?: boolean) => {
     if (isOfApp) return null
+    const answer = withWholeTimes(shown)
     const days = timesByDay(answer)
     const isOfPlace = place && !ordinalIn(answer) && days.length > 1
     const there = (isOfPlace && days.at(place > 0 ? place - 1 : place)) || naming(named, days) || answer
@@ -106,7 +115,7 @@ function asTold(written: string, { value, own, order, lines, turn }: Gap): strin
   if (!read || !(lines || isOfThat || (isExact && !event))) return written
   const { days, clocks } = read
   // "Put it in the diary, and remind me the day before" speaks of both days.
-  if (isBare && days.includes(dayText(at))) return written
+  if (isBare && !lines && days.includes(dayText(at))) return written
   const meant = partsIn(instantIn(at, zone) + minutes * 60_000, zone)
   // "In time for the train" is any time before it.
   const isDay = (day: string) => (isExact ? day === dayText(meant) : day >= dayText(meant))
@@ -116,13 +125,19 @@ function asTold(written: string, { value, own, order, lines, turn }: Gap): strin
   if (isHour && (days.length === 0 || days.some(isDay))) return written
   const [clock] = isOfDays || (place && clocks.length === 0) ? [at] : clocks
   if (!isExact) return told
-  // Which of several is meant, only whoever has read all can tell.
-  if (!clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return written
+  // Of several, none is that of the first order: the user is asked when.
+  if (!clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return told
   const { h, mi } = clock
   const start = instantIn({ ...(dayOf(days[0] ?? '') ?? at), h, mi }, zone) - minutes * 60_000
   return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, zone))}`
 }
 const eachYear = /^every year on /i
+
+/** Where an hour is told as well, that may be what a model has reckoned with. */
+function spansTold(answer: string, _: number | undefined, isOfApp: boolean): number[] | null {
+  const spans = isOfApp || timesIn(answer).some(({ said }) => said.clock) ? [] : spansIn(answer)
+  return spans.length > 0 ? spans : null
+}
 
 /**
  * "Een half uur voor de les", "godzinę przed lekcją": as “over een half uur” and “za godzinę” are read.
@@ -161,31 +176,6 @@ function naming(named: string, parts: readonly string[]): string {
   return most > 0 ? timed.filter((_, at) => fits[at] === most).join(', ') : ''
 }
 
-/** “Friday at 14:15, back at 18:30” are two as well. */
-export function eachTimeOf(sentence: string): string[] {
-  const ofHours = sentence.split(eachPart).filter((part) => timesIn(part).some(({ said }) => said.clock))
-  const ofDays = timesByDay(sentence)
-  return ofDays.length < 2 && ofHours.length > 1 ? ofHours : ofDays
-}
-
-/** “Thursday, 5 November, at 9 or Friday at 14:30” are two: each goes on until another day is told. */
-function timesByDay(answer: string): string[] {
-  const all: string[] = []
-  for (const part of answer.split(eachPart).flatMap(eachDay)) {
-    if (timesIn(part).length === 0) continue
-    const longer = `${all.at(-1)}, ${part}`
-    if (all.length > 0 && timesIn(longer).filter(hasDay).length < 2) all.splice(-1, 1, longer)
-    else all.push(part)
-  }
-  return all
-}
-
-/** “On Thursday at 9 or on Friday” */
-function eachDay(text: string): string[] {
-  const starts = timesIn(text).flatMap((time) => (hasDay(time) ? time.start : []))
-  return [0, ...starts.slice(1)].map((start, at) => text.slice(start, starts[at + 1]))
-}
-
 /** The days and hours that an answer tells, also each clause by itself. Null where it tells none. */
 function timesTold(answer: string, ts: number = Date.now()) {
   const texts = [answer, ...answer.split(eachPart)]
@@ -203,8 +193,6 @@ function timesTold(answer: string, ts: number = Date.now()) {
   const clocks = [...new Map(hours.map((hour) => [`${hour.h}:${hour.mi}`, hour])).values()]
   return days.length + clocks.length > 0 ? { days: [...new Set(days)].filter(Boolean), clocks } : null
 }
-const eachPart = new RegExp(`[,;，；\\n]|${beforeAnd.source}`, 'u')
-const hasDay = ({ said: { clock: _, moreClocks, part, ...day } }: SpokenTime): boolean => Object.keys(day).length > 0
 
 /** "Twice a day, five days" may have been said before the assistant has asked for the hours. */
 const mostBefore = 3

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { eachTimeOf, spansIn, withWholeTimes } from '#turn/others/anew/told-times'
+
+test.each([
+  ['Weekdays 7 to 21, Sundays 9 to 18.', 'Weekdays 7:00 to 21:00, Sundays 9:00 to 18:00.'],
+  ['Dalle 9 alle 13 e dalle 15 alle 19.', 'Dalle 9:00 alle 13:00 e dalle 15:00 alle 19:00.'],
+  ['Zaterdag om half elf', 'Zaterdag om 10:30'],
+  ['Maandag half een', 'Maandag 12:30'],
+  ['Anna il 12 novembre, Marco il 19', 'Anna il 12 novembre, Marco il 19 novembre'],
+  ['Ann am 7. November, Eva am 8.', 'Ann am 7. November, Eva am 8 November'],
+  // These are no hours and no days.
+  ['7 to 9 people come', '7 to 9 people come'],
+  ['Read pages 3 to 12 today', 'Read pages 3 to 12 today'],
+  ['Half eleven', 'Half eleven'],
+  ['On 12 November, for 19 euros', 'On 12 November, for 19 euros'],
+])('“%s” is told as “%s”', (text, whole) => {
+  expect(withWholeTimes(text)).toBe(whole)
+})
+
+test.each([
+  ['Weekdays 7 to 21, Sundays 9 to 18', ['Weekdays 7:00', 'Weekdays to 21:00', 'Sundays 9:00', 'Sundays to 18:00']],
+  [
+    '140 euros for water, by 15 November, and 60 for gas by the 25th',
+    ['140 euros for water, by 15 November', 'and 60 for gas by the 25th'],
+  ],
+  ['Soft 5 minutes, hard 9 minutes', ['Soft 5 minutes', 'hard 9 minutes']],
+  ['On Tuesday, 10 November, at 9:15', ['On Tuesday, 10 November, at 9:15']],
+])('“%s” can be chosen from: %j', (sentence, times) => {
+  expect(eachTimeOf(sentence).map(({ time }) => time.trim())).toEqual(times)
+})
+
+test('a number of eggs is no time that they take', () => {
+  expect(spansIn('12 eggs for 9 minutes, or 2 hours in the oven')).toEqual([9, 120])
+})

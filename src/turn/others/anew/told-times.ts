@@ -1,0 +1,92 @@
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { listed } from '#rules/phrases'
+import type { SpokenTime } from '#rules/time/said-time'
+import { beforeAnd } from '#turn/others/data-in-texts'
+
+// When something is, letters and pages tell more briefly than anybody orders it: “Sundays 9 to 18”, “half elf”, “Anna’s on 12 November, Marco’s on the 19th”.
+
+/** The same text with whole hours and days. */
+export function withWholeTimes(text: string): string {
+  const plain = text
+    .replace(stretch, (whole, from: string, to: string, until: string) =>
+      Number(from) < 24 && Number(until) <= 24 && from !== until ? `${from}:00${to}${until}:00` : whole,
+    )
+    .replace(halfBefore, (_, hour: string) => `${hours.indexOf(hour.toLowerCase()) || 12}:30`)
+  const [dated] = timesIn(plain).filter(({ said }) => said.date?.mo)
+  const [, behind = '', before = ''] = (dated && monthOfDay.exec(plain.slice(dated.start, dated.end))) || []
+  if (!(behind || before)) return plain
+  const rest = plain.slice(dated!.end).replace(dayAlone, (day) => `${Number.parseInt(day, 10)} ${behind || before}`)
+  return plain.slice(0, dated!.end) + rest
+}
+/** “12 de noviembre”, “November 12” */
+const monthOfDay = /\d{1,2}(?:st|nd|rd|th|\.|º)?\s+(?:d[ei] |of )?(\p{L}{3,})|(\p{L}{3,})\s+\d{1,2}/iu
+/** “7 to 21”, and no “7 to 9 people” */
+const stretch =
+  /(?<![\d:.,/-]|\p{L})(\d{1,2})(\s?(?:[–-]|to|till?|until|bis|al?|alle|às|tot|do|à)\s?)(\d{1,2})(?=\s*(?:$|[.,;)!?\n]|(?:uhr|h|uur|and|und|e|y|et|en|i)(?!\p{L})))/giu
+const hours = listed('een, twee, drie, vier, vijf, zes, zeven, acht, negen, tien, elf, twaalf')
+/** In Dutch that is half an hour before. */
+const halfBefore = new RegExp(`(?<!\\p{L})half (${hours.join('|')})(?!\\p{L})`, 'giu')
+/** “… and on the 19th”, of the month that was told before */
+const dayAlone =
+  /(?<=\s(?:on the|am|den|il|le|el|o|dia|día|op|op de) |l['’])\d{1,2}(?:st|nd|rd|th|\.(?=\s\p{Ll}|$)|º)?(?=\s*(?:[.,;)!?\n]|$|(?:at|um|a|à|alle|às|om|and|und|e|y|et|en)(?!\p{L})))/giu
+
+/** In minutes: “Soft 5 minutes, hard 9” */
+export const spansIn = (text: string): number[] =>
+  (text.match(/(?<![\d.,:])\d{1,3}\s?\p{L}{1,9}(?!\p{L})/gu) ?? []).flatMap(
+    (span) => wholeTime(`in ${span}`)?.said.fromNow ?? [],
+  )
+
+/** One that can be chosen, with the words that tell of what it is */
+export interface TimeTold {
+  /** What is kept of it */
+  text: string
+  time: string
+}
+
+/** “Friday at 14:15, back at 18:30” are two, and so is “9 to 18”, of which "before it closes" means the second. */
+export function eachTimeOf(sentence: string): TimeTold[] {
+  const plain = withWholeTimes(sentence)
+  const days = timesByDay(plain)
+  const ofHours = plain.split(eachPart).filter((part) => timesIn(part).some(hasClock))
+  const ofSpans = plain.split(eachPart).filter((part) => spansIn(part).length > 0)
+  const parts = days.length > 1 ? days : ofHours.length > 1 ? ofHours : days.length > 0 ? days : ofSpans
+  return parts.flatMap((part) => eachHour(part).map((time) => ({ time, text: days.length > 1 ? part : sentence })))
+}
+
+/** “Sundays 9:00” and “Sundays to 18:00” */
+function eachHour(part: string): string[] {
+  const clocks = timesIn(part).filter(hasClock)
+  if (clocks.length < 2) return [part]
+  const head = part.slice(0, clocks[0]!.end)
+  const day = head.replace(/\S+$/, '')
+  return clocks.map((one, at) => (at === 0 ? head : `${day}${part.slice(clocks[at - 1]!.end, one.end).trim()}`))
+}
+const hasClock = ({ said }: SpokenTime): boolean => said.clock !== undefined
+
+/** “Thursday, 5 November, at 9 or Friday at 14:30” are two: each goes on until another day is told. */
+export function timesByDay(answer: string): string[] {
+  const all: string[] = []
+  // “140 euros for water, by 15 November”
+  let lead = ''
+  for (const part of answer.split(eachPart).flatMap(eachDay)) {
+    if (timesIn(part).length === 0) {
+      lead += `${part.trim()}, `
+      continue
+    }
+    const longer = `${all.at(-1)}, ${part.trim()}`
+    if (all.length > 0 && !lead && timesIn(longer).filter(hasDay).length < 2) all.splice(-1, 1, longer)
+    else all.push(`${lead}${part.trim()}`)
+    lead = ''
+  }
+  return all
+}
+
+/** “On Thursday at 9 or on Friday” */
+function eachDay(text: string): string[] {
+  const starts = timesIn(text).flatMap((time) => (hasDay(time) ? time.start : []))
+  return [0, ...starts.slice(1)].map((start, at) => text.slice(start, starts[at + 1]))
+}
+
+export const eachPart: RegExp = new RegExp(`[,;，；\\n]|${beforeAnd.source}`, 'u')
+export const hasDay = ({ said: { clock: _, moreClocks, part, ...day } }: SpokenTime): boolean =>
+  Object.keys(day).length > 0
