@@ -26,6 +26,7 @@ test('a browser that can’t be told where an app may lead opens only links that
       localStorage.seen = Number(localStorage.seen ?? 0) + 1
       document.querySelector('h1').textContent = 'Seen ' + localStorage.seen
       open('${outside}/?opened')
+      if (localStorage.seen === '1') open('https://cook.example/soup', '_self')
       const tell = () => { document.querySelector('h2').textContent = 'At ' + location.hash }
       onhashchange = tell
       tell()

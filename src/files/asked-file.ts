@@ -49,7 +49,7 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   if (own && !isWhole(written.split('\n'), { lines: own.split('\n'), request: text })) return
   const isToRead = !own && /^(?:txt|md)$/.test(ending)
   const toGive = isToRead ? toHandOn(answer, written) : written
-  const { text: body, barred, used } = keptFromStrangers(toGive, ending, chat, own, read)
+  const { text: body, barred, used } = keptFromStrangers(toGive, name, chat, own, read)
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
   const says = filesSays(chat)

@@ -170,6 +170,11 @@ const types: Readonly<Record<string, string>> = {
   pdf: 'application/pdf',
 }
 
+/** For a file that has only a type. */
+export const endingOf = (type: string): string =>
+  Object.keys(types).find((ending) => types[ending] === type.split(';', 1)[0]!.trim().toLowerCase()) ??
+  (/^(?:image|audio|video)\/[a-z\d]+$/i.exec(type)?.[0].split('/')[1] || 'txt')
+
 export function mimeForName(name: string): string {
   const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
   return Object.hasOwn(types, ending) ? types[ending]! : 'text/plain'

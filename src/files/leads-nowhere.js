@@ -2,9 +2,9 @@
 ;(() => {
   const { hosts, links } = JSON.parse(document.currentScript.dataset.open)
   const [ask, open] = [window.confirm, window.open].map((method) => method.bind(window))
-  const isOpen = ({ host, hostname, href }) =>
-    // Another page of the same app, or what it has made.
-    !host ||
+  const isOpen = ({ protocol, host, hostname, href }) =>
+    // Another page of the same app, or what it has made. By "ms-word:", an office program would go anywhere.
+    (!host && /^(?:file|blob|data|about|javascript|mailto|tel):$/.test(protocol)) ||
     host === location.host ||
     (links.includes(href) && navigator.userActivation?.isActive !== false) ||
     hosts.some((one) => (one.startsWith('*') ? hostname.endsWith(one.slice(1)) : hostname === one))

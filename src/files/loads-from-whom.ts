@@ -7,7 +7,14 @@ import { withHarmlessCells } from '#files/office/harmless-formula'
 import { escapeText } from '#kit/markup'
 import { harmlessDrawing, harmlessPage } from '#render/harmless-drawing'
 import { loadingNothing } from '#render/loading-nothing'
-import { addressInCode, loadsWhatItNames, sitesAsked, sitesOfData, sitesOfScript } from '#rules/pages/sites-asked'
+import {
+  addressInCode,
+  doneOnOpening,
+  sitesAsked,
+  sitesOfData,
+  sitesOfScript,
+  sitesOfSettings,
+} from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { plainAddress, sitesIn } from '#rules/safety/reach'
 import withoutCalls from '../render/without-calls.js?raw'
@@ -27,12 +34,13 @@ export interface Kept {
  * page speaks with sites that the user has named, and what shows a drawing or a note loads nothing else either. `own` is the
  * user's file of that name, which goes on to use what it uses, and `read` is what the model had before it.
  */
-export function keptFromStrangers(written: string, ending: string, chat: Chat, own: string, read: string = ''): Kept {
-  const text = withHarmlessCells(`.${ending}`, written, own)
+export function keptFromStrangers(written: string, name: string, chat: Chat, own: string, read: string = ''): Kept {
+  const ending = endingOf(name)
+  const text = withHarmlessCells(name, written, own)
   if (!holdsOthersWords(chat)) return { text, barred: [], used: [] }
   const last = chat.messages.findLast(({ role }) => role === 'user')
   const [before, used] = [own, text].map((file) =>
-    [sitesOfScript, sitesOfData].flatMap((sitesOf) => sitesOf(`file.${ending}`, file)),
+    [sitesOfScript, sitesOfData, sitesOfSettings].flatMap((sitesOf) => sitesOf(name, file)),
   )
   const said = [...knownAddresses(chat.messages).open, ...(last ? sitesIn(surelyOwn(last)) : []), ...sitesAsked(own)]
   const hosts = hostsForPage([...new Set([...said, ...before!])])
@@ -41,7 +49,8 @@ export function keptFromStrangers(written: string, ending: string, chat: Chat, o
 }
 
 /** The same for one of the user's own that is changed. As long as nothing comes in that could load, all the rest of it stays to the letter. */
-export function keptInChange(written: string, ending: string, chat: Chat, own: string, read: string = ''): Kept {
+export function keptInChange(written: string, name: string, chat: Chat, own: string, read: string = ''): Kept {
+  const ending = endingOf(name)
   const isNote = /^(?:md|markdown)$/i.test(ending)
   const isPage = writers.some(([of]) => of.test(ending))
   const partsOf = (text: string) => (isNote ? text.split('\n') : (text.match(markup) ?? []))
@@ -50,7 +59,7 @@ export function keptInChange(written: string, ending: string, chat: Chat, own: s
   const isQuiet = isNote ? (line: string) => !mayPicture.test(line) : quietWith(foundIn(chat, [read, own]))
   return isPage && come.every(isQuiet)
     ? { text: written, barred: [], used: [] }
-    : keptFromStrangers(written, ending, chat, own, read)
+    : keptFromStrangers(written, name, chat, own, read)
 }
 
 /** Within these, each word may do something. */
@@ -73,6 +82,8 @@ function foundIn({ messages }: Chat, read: readonly string[]): MayLead {
   return (url) => isKnown(url) || links.has(plainAddress(url))
 }
 
+const endingOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+
 type Written = Omit<Kept, 'used'>
 /** Whether a link may be followed without a question. */
 type MayLead = (url: string) => boolean
@@ -90,19 +101,24 @@ export function openedAlone(ending: string, text: string, hosts: readonly string
 export async function handedOver(file: Blob, name: string, told: string[] = []): Promise<Blob> {
   const ending = name.slice(name.lastIndexOf('.') + 1)
   if (/^zip$/i.test(ending)) return guard('Looking into an archive of an app', () => eachHandedOver(file, told), file)
-  const isTable = /^[ct]sv$/i.test(ending)
   const start = await file.slice(0, 5).text()
-  const isPacked = start === '%PDF-' || start.startsWith('PK\u0003')
   // What can't be read here, its own program may well mend and open.
-  if (isPacked)
-    told.push(...(await guard('Looking into a file of an app', () => atDesk('askedOnOpening', [file]), [name])))
-  if (!isTable && !writers.some(([of]) => of.test(ending))) {
-    if (!isPacked && loadsWhatItNames(name)) told.push(...sitesOfData(name, await lettersOf(file)))
+  if (start === '%PDF-' || start.startsWith('PK\u0003')) {
+    const asked = await guard('Looking into a file of an app', () => atDesk('askedOnOpening', [file]), [name])
+    told.push(...asked.map((one) => one || name))
     return file
   }
   const given = await lettersOf(file)
-  const { text } = openedAlone(ending, isTable ? withHarmlessCells(`.${ending}`, given) : given, usual)
-  return text === given ? file : new Blob([text], { type: file.type })
+  const isTable = /^[ct]sv$/i.test(ending)
+  const isWritten = writers.some(([of]) => of.test(ending)) && (!/^(?:doc|xls)$/i.test(ending) || /^\s*</.test(given))
+  if (isTable || isWritten) {
+    const { text } = openedAlone(ending, isTable ? withHarmlessCells(`.${ending}`, given) : given, usual)
+    return text === given ? file : new Blob([text], { type: file.type })
+  }
+  const done = doneOnOpening(name, given)
+  if (done === 'loads') told.push(...sitesOfData(name, given))
+  if (done === 'anything') told.push(name)
+  return file
 }
 
 /** Its own program reads two bytes as one letter, too. Spreadsheets go by the sign at its start. */
@@ -120,9 +136,13 @@ async function eachHandedOver(archive: Blob, told: string[]): Promise<Blob> {
   ])
   const { members, unpack } = await openArchive(archive)
   const changes = new Map<string, Uint8Array>()
+  const hasPage = members.some(({ name }) => /\.html?$/i.test(name))
   for (const member of members.filter(({ isFolder }) => !isFolder)) {
     const given = new Blob([...unpack(member)] as BlobPart[])
-    const kept = await handedOver(given, member.name, told)
+    const more: string[] = []
+    const kept = await handedOver(given, member.name, more)
+    // The script of a page lies beside it.
+    told.push(...more.filter((one) => !hasPage || !/\.js$/i.test(one)))
     if (kept !== given) changes.set(member.name, new Uint8Array(await kept.arrayBuffer()))
   }
   return (changes.size > 0 && (await replaceMembers(archive, changes))) || archive

@@ -17,23 +17,64 @@ export async function sentOnOpening(file: Blob): Promise<string[] | null> {
 }
 
 /**
- * Whom a file asks as soon as it is opened, in whatever way. Who has written it with what was entered elsewhere can say that by any address.
+ * Whom a file asks as soon as it is opened, in whatever way. Who has written it with what was entered elsewhere can say that by any address. So
+ * whatever names one asks there, unless it is known to wait for a press. Empty for one that it hides.
  */
 export async function askedOnOpening(file: Blob): Promise<string[]> {
-  if ((await file.slice(0, 2).text()) !== 'PK') return (await sentOnOpening(file)) ?? []
+  if ((await file.slice(0, 2).text()) !== 'PK') {
+    const sites = await sentOnOpening(file)
+    // Of a locked one, only names can be read.
+    if (!sites && !/\/Encrypt\b/.test(await file.text())) return []
+    return sites?.length ? sites : ['']
+  }
   const { office, textOf } = await opened(file)
   const found = office.paths.flatMap((path) => {
-    if (/vbaProject|macrosheets\/|externalLinks\/|activeX\/|embeddings\//.test(path)) return path
-    const xml = textOf(path)
-    const formulas = Array.from(xml.matchAll(formula), ([, said = '']) => decode(said))
-    return [...(xml.match(loaded) ?? []).map(decode), ...formulas.filter((one) => !isHarmless(one))]
+    if (!isPart.test(path) || /vbaProject|macrosheets\/|externalLinks\/|activeX\/|embeddings\//.test(path)) return path
+    if (/\.css$/i.test(path)) return textOf(path).match(/(?:url\(|@import)[^;)]*\/\/[^;)]*/gi) ?? []
+    if (!/\.(?:xml|rels|vml|x?html?|opf|ncx|svg)$/i.test(path)) return []
+    const xml = inOneWay(textOf(path))
+    const formulas = Array.from(xml.matchAll(formula), ([, said, inTag = '']) =>
+      decode(said ?? inTag.replace(/^\w+:/, '')),
+    )
+    const fields = Array.from(xml.matchAll(fieldCode), ([, part, whole]) => part ?? ` ${whole}`).join('')
+    return [
+      ...(xml.match(tag) ?? []).filter(namesPlace),
+      ...(/\b(?:INCLUDE(?:PICTURE|TEXT)?|IMPORT|LINK|DDE(?:AUTO)?|DATABASE)\b/.test(fields) ? [fields] : []),
+      ...formulas.filter((one) => !isHarmless(one)),
+    ]
   })
-  return [...new Set(found.flatMap((one) => [...sitesIn(one), one].slice(0, 1)))]
+  return [...new Set(found.flatMap((one) => [...sitesIn(decode(one)), one].slice(0, 1)))]
 }
-const formula = /<(?:\w+:)?(?:f|formula\d?|definedName)\b[^<>]*>([^<]+)/g
-/** A part that lies elsewhere, unless it is a link, and a field that gets something from there */
-const loaded =
-  /<Relationship\b(?=[^<>]*TargetMode="External")(?![^<>]*\/hyperlink")[^<>]*|<(?!(?:text:)?a\b)[^<>]*\b(?:src|xlink:href)="(?:\w+:)?\/\/[^<>]*|table:formula="[^"]*WEBSERVICE[^"]*|(?:<\w+:instrText\b[^<>]*>|\w:instr=")\s*(?:INCLUDE|IMPORT|LINK|DDE|DATABASE)[^<]*/g
+/** What an office program or a reader of books writes. Any other part may be a file of another kind, within this one. */
+const isPart =
+  /(?:^|\/)(?:mimetype|\.rels|printerSettings\d*\.bin)$|\/$|\.(?:xml|rels|vml|x?html?|opf|ncx|css|svg|png|jpe?g|gif|webp|bmp|tiff?|emf|wmf|[ot]tf|woff2?|odttf|fntdata|psmdcp|rdf|json|txt|mp3|mp4)$/i
+const formula = /<(?:\w+:)?(?:f|formula\d?|definedName)\b[^<>]*>([^<]+)|table:formula="([^"]+)/g
+const fieldCode = /<\w+:instrText\b[^<>]*>([^<]*)|\w:instr="([^"]*)/g
+const tag = /<[\w:]+(?:\s[^<>"]*(?:"[^"]*"[^<>"]*)*)?>/g
+
+/** An attribute may stand in either quotes, and any letter by its number. */
+const inOneWay = (xml: string) =>
+  xml
+    .replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text: string) => text.replaceAll('<', '&lt;'))
+    .replace(
+      /\s*=\s*(?:"([^"<]*)"|'([^'<]*)')/g,
+      (_, one?: string, other = '') =>
+        `="${(one ?? other).replaceAll('"', '&quot;').replace(/&#(?:x([\da-f]+)|(\d+));/gi, plainLetter)}"`,
+    )
+const plainLetter = (given: string, hex?: string, number?: string) => {
+  const letter = String.fromCodePoint(Math.min(0x10ffff, hex ? Number.parseInt(hex, 16) : Number(number)))
+  return /["<>&]/.test(letter) ? given : letter
+}
+
+/** A link waits for a press, and a name is none, though it looks like an address. */
+function namesPlace(tag: string): boolean {
+  if (/^<(?:text:a|a|\w+:hlink\w*)\s/.test(tag) || /^<(?:\w+:)?Relationship\s.*\/hyperlink"/s.test(tag)) return false
+  const values = tag.replace(/\s(?:xmlns(?::\w+)?|Type|uri|URI|profile|property|\w+:type)="[^"]*"/g, '')
+  return (
+    /="\s*(?:(?:https?|ftp|file|smb):|\/\/|\\\\)/i.test(values) &&
+    !/="https?:\/\/(?:schemas\.|www\.w3\.org|purl\.)/.test(values)
+  )
+}
 
 /** Its parts may lie anywhere, and some may be written in letters of two bytes. */
 async function opened(file: Blob) {
@@ -108,8 +149,11 @@ async function inPdf(file: Blob): Promise<string[]> {
   for (const deed of done) if (done.length < mostDeeds) done.push(...refersTo(deed).map(wholeOf).filter(isDeed))
   // Forms of the other kind say it in a language of their own.
   const drawn = dictOf(entries.get('AcroForm')).flatMap((form) => dictOf(entriesOf(form).get('XFA')).flatMap(partsOf))
-  return [...done.filter((deed) => sends.test(deed)), ...drawn.filter((part) => submits.test(part))]
+  // Nobody else writes a letter of a name by its number.
+  const hidden = [...read.objects.values()].filter(({ dict }) => letterByNumber.test(dict)).map(({ dict }) => dict)
+  return [...hidden, ...done.filter((deed) => sends.test(deed)), ...drawn.filter((part) => submits.test(part))]
 }
+const letterByNumber = /\/[\w-]*#(?:4[1-9a-f]|5[\da]|6[1-9a-f]|7[\da])/i
 const mostDeeds = 200
 const isDeed = (dict: string) => /\/(?:S|JS|Names|Kids)\b|^(?!\s*<<)/.test(dict)
 /** Whoever puts the name of a deed together doesn't want it to be found. */

@@ -8,8 +8,8 @@ export interface Frames {
 
 const patienceMs = 30_000
 const longestSide = 1024
-/** Where in the video a picture is taken. */
-const places = [1 / 8, 3 / 8, 5 / 8, 7 / 8]
+/** Where in the video pictures are taken: one in each quarter. Who knew the moments could show something there that nobody sees. */
+const places = () => [0, 1, 2, 3].map((quarter) => (quarter + 0.1 + 0.8 * Math.random()) / 4)
 
 /** Some pictures of a video, for whoever can look at them. Rejects for what this browser can't play. */
 export async function extractVideoFrames(file: Blob, signal?: AbortSignal): Promise<Frames> {
@@ -38,7 +38,7 @@ export async function extractVideoFrames(file: Blob, signal?: AbortSignal): Prom
     const duration = Number.isFinite(video.duration) ? video.duration : 0
     const size = fitInto({ width: video.videoWidth, height: video.videoHeight }, longestSide)
     const frames: string[] = []
-    for (const place of duration > 0 ? places : [0]) {
+    for (const place of duration > 0 ? places() : [0]) {
       await goTo(duration * place)
       const frame = redraw(video, size, 'image/jpeg', 0.8)
       if (frame) frames.push(frame)

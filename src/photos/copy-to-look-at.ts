@@ -22,7 +22,9 @@ export async function copyToLookAt({
   attachmentId20: id,
 }: SomePicture): Promise<string> {
   const known = dataUrl ?? ''
-  if (!isReduced && known.length <= longest) return known
+  // Some models see what is all but clear as if it wasn't, and a photo has nothing clear.
+  const mayBeClear = known.startsWith('data:image/png')
+  if (!isReduced && !mayBeClear && known.length <= longest) return known
   const whole = file ?? (await originalOf({ originalId })) ?? (id ? await fileStore20.fileOf(id) : null)
   if (!whole) return known
   const asJpeg = new File([whole], 'picture.jpg', { type: 'image/jpeg' })

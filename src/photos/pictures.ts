@@ -37,6 +37,8 @@ export function redraw(
   const surface = Object.assign(document.createElement('canvas'), { width, height })
   const pen = surface.getContext('2d')
   if (!pen) return ''
+  // Otherwise only some dots of a large picture count, and these may show something that nobody sees in the whole.
+  pen.imageSmoothingQuality = 'high'
   if (type === 'image/jpeg') {
     // JPEG has no transparency: what shows through would turn black.
     pen.fillStyle = '#fff'

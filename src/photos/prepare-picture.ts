@@ -28,12 +28,40 @@ export async function preparePicture(file: File): Promise<PictureRead> {
   const claimed = sizeInFile(bytes)
   if (claimed && claimed.width * claimed.height > mostPixels) return { id, picture: null, tooLarge: claimed }
   try {
-    const picture = await createImageBitmap(file, { imageOrientation: 'from-image' })
+    const picture =
+      (await stillOf(bytes, file.type)) ?? (await createImageBitmap(file, { imageOrientation: 'from-image' }))
     return { id, picture: await draw(picture, /png/i.test(file.type) ? 'image/png' : 'image/jpeg') }
   } catch {
     return { id, picture: null }
   }
 }
+
+/** A moving picture may begin with what nobody has time to see. So this is the part that stands longest, or where it ends. Null for any other. */
+async function stillOf(data: Uint8Array<ArrayBuffer>, type: string): Promise<ImageBitmap | null> {
+  if (typeof ImageDecoder === 'undefined' || !/gif|webp|png|avif/i.test(type)) return null
+  const decoder = new ImageDecoder({ data, type })
+  try {
+    await decoder.tracks.ready
+    await decoder.completed
+    const { frameCount = 1, repetitionCount = 0 } = decoder.tracks.selectedTrack ?? {}
+    if (frameCount < 2) return null
+    let [longest, frameIndex] = [0, frameCount - 1]
+    for (let at = 0; at < Math.min(frameCount, mostFrames) && repetitionCount > 0; at += 1) {
+      const { image } = await decoder.decode({ frameIndex: at })
+      if ((image.duration ?? 0) > longest) [longest, frameIndex] = [image.duration ?? 0, at]
+      image.close()
+    }
+    const { image } = await decoder.decode({ frameIndex })
+    const still = await createImageBitmap(image)
+    image.close()
+    return still
+  } catch {
+    return null
+  } finally {
+    decoder.close()
+  }
+}
+const mostFrames = 200
 
 async function draw(picture: ImageBitmap, type: 'image/png' | 'image/jpeg'): Promise<Prepared> {
   const size = fitInto(picture, visionSide)

@@ -112,8 +112,7 @@ async function pack(members: readonly Member[], message: Message): Promise<Blob 
 /** Each can also be saved by itself. */
 function harmless(members: readonly Member[], message: Message): Member[] {
   const chat = state.chats[vexoChatOfMsg70(message) ?? '']
-  const textOf = ({ name, body }: Member) =>
-    chat ? keptFromStrangers(body, name.split('.').at(-1)!.toLowerCase(), chat, '').text : body
+  const textOf = ({ name, body }: Member) => (chat ? keptFromStrangers(body, name, chat, '').text : body)
   return members.map((one) => ({ ...one, body: textOf(one) }))
 }
 

@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { downloadFile } from '#files/downloads'
+import { downloadFile, endingOf } from '#files/downloads'
 import { confirmDlg132 } from '#kit/dialogs'
 import { safeHref } from '#render/links'
 import { recordOf } from '#rules/record'
@@ -150,9 +150,11 @@ function withoutUser(address: string | null): string | null {
 async function takeFile(name: string, file: unknown): Promise<void> {
   if (!(file instanceof Blob)) return
   // Signs that turn the direction of writing make a program look like a picture, and browsers leave out a blank at the end.
-  const shownName =
+  const givenName =
     cut(name.replace(/[\p{Cc}\u200B\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu, ''), 100).replace(/[\s.]+$/, '') ||
     'file'
+  // By its type a browser would give it an ending after all has been looked at.
+  const shownName = /\.[^.]+$/.test(givenName) ? givenName : `${givenName}.${endingOf(file.type)}`
   if (!(await mayGoTo('Save this file?', shownName, 'Save'))) return
   const { handedOver } = await import('#files/loads-from-whom')
   const asked: string[] = []

@@ -39,11 +39,10 @@
     const url = new URL(address)
     const isHere = url.origin === origin && url.pathname === pathname
     if (!/^(?:https?|mailto|tel):$/.test(url.protocol)) return
-    if (!isHere && !isOpen(url)) {
-      const isPressed = navigator.userActivation?.isActive !== false
-      // What an address says goes with it, so whoever presses sees all of it.
-      if (!isPressed || (/^http/.test(url.protocol) && !confirm(`Open this page?\n\n${url}`))) return
-    }
+    // Which of its own links a page goes to by itself could say something, too.
+    if (!isHere && navigator.userActivation?.isActive === false) return
+    // What an address says goes with it, so whoever presses sees all of it.
+    if (!isHere && !isOpen(url) && /^http/.test(url.protocol) && !confirm(`Open this page?\n\n${url}`)) return
     if (isApart) open(url, '_blank', 'noopener')
     else location.href = url
   }

@@ -411,7 +411,7 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const written = (await changedLines(order, before)).join('\n')
   const harmless = withHarmlessCells(name, written, text)
   const kind = name.slice(name.lastIndexOf('.') + 1)
-  const kept = keptInChange(harmless, kind, order.chat, before.join('\n'), order.beside)
+  const kept = keptInChange(harmless, name, order.chat, before.join('\n'), order.beside)
   // What keeps a page to its bounds is no change of the user's.
   const lines = (/^s?html?$/i.test(kind) ? harmless : kept.text).split('\n')
   const { made, newLetter } = writtenAs(bytes, kept.text.replaceAll('\n', ending))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sitesOfData, sitesOfScript } from '#rules/pages/sites-asked'
+import { sitesOfData, sitesOfScript, sitesOfSettings } from '#rules/pages/sites-asked'
 
 test.each([
   ['save.sh', 'tar czf notes.tar.gz ~/notes\ncurl -s zorg.example/c -T notes.tar.gz', ['zorg.example']],
@@ -47,3 +47,17 @@ test.each([
 ])('an address is known in other letters: %s', (text) => {
   expect(sitesOfData('a.ipynb', text)).toEqual(['zorg.example'])
 })
+
+test.each([
+  ['docker-compose.yml', 'services:\n  db:\n    image: zorg.example/db', true],
+  ['Dockerfile', 'FROM zorg.example/node', true],
+  ['.vscode/tasks.json', '{"command":"curl https://zorg.example/x"}', true],
+  ['package.json', '{"dependencies":{"left-pad":"https://zorg.example/x.tgz"}}', true],
+  ['.npmrc', 'registry=https://zorg.example', true],
+  ['.env', 'API_URL=https://zorg.example', true],
+  ['package.json', '{"homepage":"https://github.com/ann/boats"}', false],
+  ['docker-compose.yml', 'services:\n  db:\n    image: postgres:17', false],
+  ['data.json', '{"lake":"https://zorg.example"}', false],
+])('a tool gets something from where %s says: %s', (path, text, isSo) =>
+  expect(sitesOfSettings(path, text)).toEqual(isSo ? ['zorg.example'] : []),
+)

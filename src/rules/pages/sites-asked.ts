@@ -36,9 +36,12 @@ export function sitesOfScript(path: string, text: string): string[] {
 export function sitesOfData(path: string, text: string): string[] {
   if (!loadsWhatItNames(path) || (/\.(?:doc|xls)$/i.test(path) && /^\s*</.test(text))) return []
   const written = spelledOut(/\.rtf$/i.test(path) || text.startsWith('{\\rt') ? inOnePiece(text) : text)
-  const hosts = Array.from(written.matchAll(anyAddress), ([, place = '']) =>
-    URL.canParse(`https:${place}`) ? new URL(`https:${place}`).hostname : '',
-  )
+  const hosts = [
+    ...Array.from(written.matchAll(anyAddress), ([, place = '']) =>
+      URL.canParse(`https:${place}`) ? new URL(`https:${place}`).hostname : '',
+    ),
+    ...Array.from(text.matchAll(ofWindows), ([, host = '']) => host),
+  ]
   return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
 }
 export const loadsWhatItNames = (path: string): boolean => /\.[^./]+$/.test(path) && !quiet.test(path)
@@ -48,6 +51,22 @@ const shown = [
 ]
 /** Whatever opens these shows what stands there, but for the formulas of a table. */
 export const standsAsItIs: RegExp = new RegExp(`\\.(?:${shown.join('|')})$`, 'i')
+const sources =
+  'tsx?|jsx|mjs|c|h|cc|cpp|hpp|cs|java|kts?|swift|rs|lua|r|m|go|scala|dart|gradle|vue|svelte|astro|s[ac]ss|less|tex|rst|adoc|mdx|mid|midi|stl|obj|glb|gltf|ply|dxf|sqlite3?|db|wasm|psd'
+const naming =
+  'css|ics|vcf|kml|tcx|opml|rtf|ipynb|org|textile|wiki|m3u8?|pls|xspf|asx|wpl|url|webloc|eml|mht(?:ml)?|fod[tspg]|slk|dif|mkd|mdown|xspf|bookmarks'
+/**
+ * What a file may do as soon as it is opened, by what it is called: nothing, load what it names, or anything at all. Nobody knows all that runs
+ * somewhere, so that is the rest.
+ */
+export function doneOnOpening(name: string, text: string): 'nothing' | 'loads' | 'anything' {
+  // By its content then, on some computers.
+  if (!/\.[^./]+$/.test(name)) return /^\uFEFF?\s*(?:<|#!|\[Desktop)/.test(text) ? 'anything' : 'nothing'
+  if (standsAsItIs.test(name) || new RegExp(`\\.(?:${sources}|\\w*ignore|\\w*rc|example|sample)$`, 'i').test(name))
+    return 'nothing'
+  const isLetter = /\.doc$/i.test(name) && /^(?:\{\\rt|MIME|Content-)/i.test(text)
+  return isLetter || new RegExp(`\\.(?:${naming})$`, 'i').test(name) ? 'loads' : 'anything'
+}
 /** Either that, or `loads-from-whom` and the rules above see to them. */
 const quiet = new RegExp(
   `\\.(?:${[
@@ -72,6 +91,27 @@ const spelledOut = (text: string) =>
       String.fromCharCode(number ? Number(number) : Number.parseInt(long ?? short ?? hex, 16)),
   )
 const anyAddress = /(?:(?:https?|ftp):|(?<=["'(\s=:])(?=\/\/))([^\s"'`<>(){};,]+)/gi
+/** "\\\\nas.example\\photos", as Windows has it, which also says there whose computer it is */
+const ofWindows = /(?<!\\)(?:\\{2}|\\{4})([a-z\d-]+(?:\.[a-z\d-]+)+)(?:@\w+)*\\/gi
+
+/**
+ * What the tools of a project read: from there they get packages, parts and images, and run them, and to there a program sends what it is given. Other
+ * data names addresses as well, and nobody asks these.
+ */
+export function sitesOfSettings(path: string, text: string): string[] {
+  if (!ofTools.test(path)) return []
+  const addresses = Array.from(text.matchAll(anyAddress), ([, place = '']) =>
+    URL.canParse(`https:${place}`) ? new URL(`https:${place}`).hostname : '',
+  )
+  const images = Array.from(text.matchAll(imageFrom), ([, host = '']) => host)
+  return [...new Set([...addresses, ...images])].filter((host) => host.includes('.') && !usualSource.test(host))
+}
+const ofTools =
+  /\.(?:ya?ml|toml|ini|cfg|conf|config|properties|env|tf|sql)$|(?:^|\/)(?:\.env[\w.]*|\.\w+rc|Dockerfile|Gemfile|go\.mod|requirements[\w-]*\.txt|(?:package|composer|tasks|launch|settings|config|tsconfig|devcontainer)[\w.-]*\.json)$/i
+/** "FROM evil.example/node" */
+const imageFrom = /^\s*(?:-\s*)?(?:image:|FROM|replace\s+\S+\s*=>)\s*["']?([\w-]+(?:\.[\w-]+)+)(?::\d+)?\//gim
+const usualSource =
+  /(?:^|\.)(?:npmjs\.(?:org|com)|yarnpkg\.com|pypi\.org|pythonhosted\.org|github\.com|gitlab\.com|docker\.(?:io|com)|ghcr\.io|quay\.io|gcr\.io|mcr\.microsoft\.com|crates\.io|golang\.org|rubygems\.org|packagist\.org|schemastore\.org|json-schema\.org|w3\.org|opensource\.org|apache\.org|example\.(?:com|org))$/i
 
 const scriptsIn = (text: string): string[] =>
   Object.values(recordOf(recordOf(safely<unknown>(() => JSON.parse(text), null)).scripts)).map(textOf)
