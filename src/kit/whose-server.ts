@@ -1,14 +1,15 @@
 import { confirmDlg132 } from '#kit/dialogs'
 import { isPrivateHost } from '#rules/pages/addresses'
-import { normalizeUrl } from '#rules/pages/urls'
 import { isMaker } from '#rules/wire/model-services'
+import { typedAddress } from '#rules/wire/typed-addresses'
 
 /**
  * Before a server gets what the user says from then on: a mail may call its own one faster, or a repair. A machine at home and the makers that
  * everybody knows need no question.
  */
 export async function isTrusted(address: string, gets: string): Promise<boolean> {
-  const url = normalizeUrl(address)
+  const url = typedAddress(address)
+  // What is none gets nothing: the server says how it has to look.
   const host = URL.canParse(url) ? new URL(url).hostname : ''
   const isHome = /^[\w-]*$/.test(host) || host === location.hostname || isPrivateHost(host)
   if (isHome || isMaker(host)) return true
