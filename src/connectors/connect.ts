@@ -1,6 +1,7 @@
 import { connStatus74 } from '#connectors/accounts'
 import { markConnected } from '#connectors/after-sign-in'
 import { connectOAuth } from '#connectors/ask-service'
+import { isAwaited } from '#connectors/changes/may-change'
 import { connFind76 } from '#connectors/find-connector'
 import { changeConnector, connectorRecord, forgetConnector, wasConnected } from '#connectors/records'
 import { connectorView, noteConnectors } from '#connectors/screen-state'
@@ -25,7 +26,8 @@ export async function connConnect76(id: string): Promise<void> {
     noteConnectors(`${entry.name} is not available in Vexora yet.`)
   } else if (!(await isSignedInAlready(id, entry.name))) {
     // A sign-in ends by itself each week or so, and what runs there needs its right to change things.
-    if (record?.scopeLevel === 'write' && record.state !== 'connected') await signIn(id, 'write')
+    const hadAll = record?.scopeLevel === 'write' && record.state !== 'connected'
+    if (hadAll || isAwaited(id)) await signIn(id, 'write')
     else if (id === 'gtasks') askForLevel(id, entry.name)
     else await signIn(id, 'read')
   }

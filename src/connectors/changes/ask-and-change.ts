@@ -106,7 +106,7 @@ async function changeOrdered(
   const label = serviceName(service)
   // Nobody was told what can be changed there before it is connected.
   if (!changes || !row || !module)
-    return (changes && whyAway(service, chat)) || words('write.unknown', { service: label })
+    return (changes && whyAway(service, chat, true)) || words('write.unknown', { service: label })
   const closed = await whyClosed(service, module.opSpec(service, row.leg ?? op)!.perm, chat, words)
   // "Go ahead" is said once it is open.
   if (closed) return askOfChange(chat, service, closed)

@@ -9,15 +9,23 @@ import { connectorsSays } from '#connectors/says'
 import { signInOf } from '#connectors/sign-in'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { openChat } from '#core/state'
 import { serviceName } from '#rules/services'
 import type { Understanding } from '#wishes/intents'
 
-/** Of a service that isn't connected, which is said whatever is ordered there. */
-export function whyAway(service: string, chat: Chat): string {
+/** Of a service that isn't connected, which is said whatever is ordered there. A change goes on by itself. */
+export function whyAway(service: string, chat: Chat, isChange: boolean): string {
   const [tile, name] = [serviceTile112(service) || service, serviceName(service)]
   if (isUsable(tile)) return ''
   const says = connectorsSays(chat)
-  return `${says('away', { name })} ${says('connectFirst', { name, id: tile })}`
+  const goesOn = isChange && mayBecomeOpen(tile)
+  return `${says('away', { name })} ${says(goesOn ? 'connect' : 'connectFirst', { name, id: tile })}`
+}
+
+/** A sign-in there can bring the right to change things. */
+function mayBecomeOpen(tile: string): boolean {
+  const way = signInOf(tile)
+  return 'provider' in way && !way.readsOnly
 }
 
 /** Why a service is closed to an order, before anything is read there; empty where it isn't. */
@@ -31,7 +39,7 @@ export async function whyClosed(
   const [tile, name] = [serviceTile112(service) || service, serviceName(service)]
   const record = connectorRecord(tile)
   if (permissionValue(record, permission) === 'deny') return words('write.off', { permission, service: name })
-  const away = whyAway(service, chat)
+  const away = whyAway(service, chat, isChange)
   if (away) return away
   // Nobody should agree to a change that can't be made.
   const way = signInOf(tile)
@@ -68,18 +76,29 @@ declare module '#render/failure-answers' {
   }
 }
 
-/** For the line that is said right after the user has agreed to add a permission; nothing for any other. */
+/**
+ * For the line that is said right after the user has agreed to add a permission, or where the service has yet to be
+ * connected; nothing for any other.
+ */
 export function untilAccess(chat: Chat, service: string, text: string, understanding: Understanding): Partial<Message> {
   const { kind, resolved } = lastSaid(chat)?.confirm74 ?? {}
   const tile = serviceTile112(service) || service
-  if (kind !== cardKind || resolved !== 'add') return {}
+  const isAgreed = kind === cardKind && resolved === 'add'
+  if (!isAgreed && (isUsable(tile) || !mayBecomeOpen(tile))) return {}
   chat.awaitsAccess = true
   return { untilAccess: { tile, text, understanding } }
 }
 
+/** What was ordered last in the open chat waits for this service. */
+export function isAwaited(tile: string): boolean {
+  const chat = openChat()
+  return chat?.awaitsAccess === true && lastSaid(chat)?.untilAccess?.tile === tile
+}
+
 /** What was said of a permission that is there now. Without it the message is still unanswered, and is taken up again if its page goes. */
 export function dropAccessAsked(chat: Chat, waiting: Message): void {
-  const question = chat.messages.findLast(({ confirm74 }) => confirm74?.kind === cardKind)
+  const before = chat.messages[chat.messages.indexOf(waiting) - 1]
+  const question = before?.confirm74?.kind === cardKind ? before : undefined
   chat.messages = chat.messages.filter((message) => message !== waiting && message !== question)
 }
 

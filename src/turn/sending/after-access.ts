@@ -1,6 +1,7 @@
 import { switchChat } from '#chats/chat'
 import { lastSaid } from '#chats/messages/latest-answer'
 import { dropAccessAsked } from '#connectors/changes/may-change'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -25,6 +26,8 @@ export async function goOnWithAccess(tile: string): Promise<void> {
   dropAccessAsked(chat, message)
   save(chat)
   if (state.currentChatId !== chat.id) switchChat(chat.id)
+  // The sign-in may have begun on the screen of the service.
+  late.closeSettings76?.()
   await carryOutAllowed(chat, message.untilAccess)
 }
 

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
-import { changeConnector } from '#connectors/records'
+import { connConnect76 } from '#connectors/connect'
+import { changeConnector, forgetConnector } from '#connectors/records'
 import { openChat } from '#core/state'
 import { userZone } from '#core/zone'
+import { VexoraAuth } from '#relay/sign-in'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
@@ -60,6 +62,25 @@ test('where Google only lets it read, the order goes on by itself once it allows
   expect(content).toMatch(/^Google Calendar: Termin eintragen\?/)
   await expect.poll(() => openChat()!.messages.at(-1)!.content).toMatch(/^Erledigt: „Zahnarzt“ steht/)
   expect(accounts.events).toHaveLength(1)
+})
+
+test('where nothing is connected yet, one sign-in is enough, and the order goes on by itself', async () => {
+  forgetConnector('gcal')
+  const made = { title: 'Dentist', start: '2099-05-03 15:00' }
+  around.models.reply(`\`\`\`service\ngcal | createEvent | ${JSON.stringify(made)}\n\`\`\``)
+  const { content: said } = await around.say('Put the dentist on 3 May 2099 at 3pm into my google calendar')
+  expect(said).toMatch(/^Google Calendar is not connected yet\. \[Connect Google Calendar\].* tap Connect there\.$/)
+  const levels: unknown[] = []
+  vi.spyOn(VexoraAuth, 'connectAccount').mockImplementation(async (...asked) => {
+    levels.push(asked)
+    return { ok: true }
+  })
+  await connConnect76('gcal')
+  expect(JSON.stringify(levels)).toContain('"write"')
+  const detail = { provider: 'google', service: 'gcal', scopeLevel: 'write', isHere: true }
+  document.dispatchEvent(new CustomEvent('vexora:account-connected', { detail }))
+  expect((await around.press('do')).content).toMatch(/Dentist · Sun, 3 May 2099, 15:00|Dentist/)
+  await expect.poll(() => accounts.events).toMatchObject([{ summary: 'Dentist' }])
 })
 
 test('what a family plans stands in its own calendar, and is found, moved and told there', async () => {
