@@ -40,6 +40,7 @@ const envelope = (id: string, ...said: string[]) => ({
 test('the chats of the copy are offered until the user has answered', async () => {
   await put('a', envelope('a', 'Hello'))
   await put('__meta170', { v: 170 })
+  await put('begun', envelope('begun'))
   await pullHistory76()
   await pullHistory76()
   endOffer()

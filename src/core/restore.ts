@@ -127,9 +127,10 @@ function restoreFacts({ facts, factMeta72 }: Envelopes): void {
 }
 
 function isLonger(id: string, envelope: unknown): boolean {
-  if (!isHere(id)) return true
   const chat = chatIn(id, envelope)
-  return chat !== undefined && hasMore(state.chats[id]!, chat)
+  // In one that was only begun there is nothing to bring back.
+  if (!chat || chat.messages.length === 0) return false
+  return !isHere(id) || hasMore(state.chats[id]!, chat)
 }
 
 function chatIn(id: string, envelope: unknown): Chat | undefined {

@@ -51,12 +51,13 @@ const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 const paragraph = (text: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${run(text)}</w:p>`
 const styled = (style: string) => `<w:pStyle w:val="${style}"/>`
 
-test('of a presentation that was made here, neither numbers nor titles are read as notes', async () => {
-  const text = '# Bees\n\n## Why they matter\n\n- They pollinate\n\n> Show the jar.\n\n## Thanks\n\n- Questions?'
+test('of a presentation that was made here, neither numbers nor titles are read as notes, and a chart tells its numbers', async () => {
+  const text =
+    '# Bees\n\n## Why they matter\n\n- They pollinate\n\n> Show the jar.\n\n## Honey\n\n| Year | Kilos |\n|---|---|\n| 2025 | 18 |\n| 2026 | 25.5 |\n\n## Thanks\n\n- Questions?'
   const { bytes } = (await officeOf('slides', text, { title: 'Bees' })) as { bytes: Uint8Array<ArrayBuffer> }
   const read = await readSlides(new File([bytes], 'bees.pptx'))
   expect(read.text).toBe(
-    '[Slide 1]\nBees\n\n[Slide 2]\nWhy they matter\nThey pollinate\n[Notes]\nShow the jar.\n\n[Slide 3]\nThanks\nQuestions?',
+    '[Slide 1]\nBees\n\n[Slide 2]\nWhy they matter\nThey pollinate\n[Notes]\nShow the jar.\n\n[Slide 3]\nHoney\n[Table]\n | Kilos\n2025 | 18\n2026 | 25.5\n\n[Slide 4]\nThanks\nQuestions?',
   )
 })
 

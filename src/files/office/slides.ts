@@ -1,4 +1,5 @@
 import type { Tell } from '#files/desk/work'
+import { numbersOfChart } from '#files/office/chart-numbers'
 import {
   isBeyondMeasure,
   numberedParts,
@@ -45,8 +46,8 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
       unseen.push(isHidden ? oneLine(text) : safely(() => unseenOn(path, xml), ''))
       const lines = [
         `[Slide ${place + 1}]`,
-        /<c:chart[\s/>]/.test(xml) && '[Chart — data not extracted]',
         text,
+        /<c:chart[\s/>]/.test(xml) && (chartsOf(office, path) || '[Chart — data not extracted]'),
         notes && !isForPrint && `[Notes]\n${notes}`,
       ]
       blocks.push(lines.filter(Boolean).join('\n'))
@@ -80,6 +81,18 @@ function textOfSlide(xml: string): string {
     return [...(rows.length > 0 ? ['[Table]', ...rows] : []), pptxSlideText(rest.join(''))]
   })
   return [pptxSlideText(first), ...texts.flat()].filter(Boolean).join('\n')
+}
+
+function chartsOf(office: OfficePackage, slide: string): string {
+  const charts = [...relationsOf(office, slide).values()].filter(
+    ({ type, path }) => type.endsWith('/chart') && office.has(path),
+  )
+  return charts
+    .flatMap(({ path }) => {
+      const rows = safely(() => numbersOfChart(xmlOf(office, path)), [])
+      return rows.length > 0 ? ['[Table]', ...rows] : []
+    })
+    .join('\n')
 }
 
 const cellText = (xml: string) =>

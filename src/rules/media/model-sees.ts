@@ -118,7 +118,7 @@ export function pptxSlideText(xml: string): string {
 }
 
 /** Searched by hand: a pattern would run to the end of a damaged file again and again. */
-function contentsOf(xml: string, tag: string): string[] {
+export function contentsOf(xml: string, tag: string): string[] {
   const found: string[] = []
   const [open, close] = [`<${tag}>`, `</${tag}>`]
   for (let start = xml.indexOf(open); start >= 0; ) {
