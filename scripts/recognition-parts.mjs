@@ -1,5 +1,5 @@
 // What text recognition loads by name: its program and what it knows of each language.
-import { createReadStream, readFileSync } from 'node:fs'
+import { createReadStream, readdirSync, readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { basename, join, resolve } from 'node:path'
 import { gunzipSync } from 'node:zlib'
@@ -14,9 +14,8 @@ const programs = [
   join(library, 'dist/worker.min.js'),
   resolve(find('tesseract.js-core/package.json'), '../tesseract-core-simd-lstm.wasm.js'),
 ]
-const languages = ['eng', 'deu', 'fra', 'spa', 'chi_sim'].map((name) =>
-  resolve(find(`@tesseract.js-data/${name}/package.json`), `../4.0.0_best_int/${name}.traineddata.gz`),
-)
+const data = resolve(library, '../@tesseract.js-data')
+const languages = readdirSync(data).map((name) => join(data, name, `4.0.0_best_int/${name}.traineddata.gz`))
 
 export function recognitionParts() {
   return {

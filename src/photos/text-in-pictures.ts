@@ -1,15 +1,16 @@
 import type { Worker } from 'tesseract.js'
 import { failureLog } from '#core/guard'
 import { blobOf } from '#files/data-url'
+import type { Letters } from '#rules/pages/which-letters'
 
 declare const __RECOGNITION__: string
 
 /** The languages that it knows, by what browsers call them. */
 const known: Readonly<Record<string, string>> = { de: 'deu', fr: 'fra', es: 'spa', zh: 'chi_sim' }
 
-/** English, and what the user reads. Each further language takes time on every picture. */
-function languages(): string[] {
-  const own = navigator.languages.map((name) => known[name.slice(0, 2).toLowerCase()]).find(Boolean)
+/** English, and what stands around the picture, or else what the user reads. Each further language takes time on every picture. */
+function languages(letters?: Letters): string[] {
+  const own = letters ?? navigator.languages.map((name) => known[name.slice(0, 2).toLowerCase()]).find(Boolean)
   return own ? ['eng', own] : ['eng']
 }
 
@@ -22,6 +23,8 @@ const leastLines = 40
 
 interface Following {
   signal?: AbortSignal | undefined
+  /** In which the text around them is written, if they are no Western ones. */
+  letters?: Letters | undefined
   /** Called with the place of each picture that is begun. */
   begin?(place: number): void
 }
@@ -29,12 +32,12 @@ interface Following {
 /** The text in each picture, from the top to the bottom; empty where there is none, or where it took too long. */
 export async function textInPictures(
   pictures: readonly string[],
-  { signal, begin }: Following = {},
+  { signal, letters, begin }: Following = {},
 ): Promise<string[]> {
   const texts = pictures.map(() => '')
   let next = 0
   const readOn = async () => {
-    const reader = await start(signal)
+    const reader = await start(letters, signal)
     try {
       while (next < pictures.length) {
         const place = next
@@ -57,7 +60,7 @@ export async function textInPictures(
 }
 
 /** Without these limits it would wait for ever when a part of it doesn't come. */
-async function start(signal?: AbortSignal): Promise<Worker> {
+async function start(letters?: Letters, signal?: AbortSignal): Promise<Worker> {
   const { createWorker } = await import('tesseract.js')
   let fail = (_: unknown) => {}
   const failed = new Promise<never>((_, reject) => {
@@ -65,7 +68,7 @@ async function start(signal?: AbortSignal): Promise<Worker> {
   })
   // It may also fail when nobody waits for it any more.
   failed.catch(() => undefined)
-  const ready = createWorker(languages(), 1, {
+  const ready = createWorker(languages(letters), 1, {
     workerPath: `${__RECOGNITION__}/worker.min.js`,
     corePath: `${__RECOGNITION__}/tesseract-core-simd-lstm.wasm.js`,
     langPath: __RECOGNITION__,

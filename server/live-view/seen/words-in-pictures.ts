@@ -7,9 +7,9 @@ import { replaceTags } from '#rules/html-tags'
 import { keepLatest } from '#rules/keep-latest'
 import { sumIn } from '#rules/money'
 import { letters as lettersOf } from '#rules/pages/read-request'
+import type { Letters } from '#rules/pages/which-letters'
 import { oneLine } from '#rules/text'
 import { inTime } from '../in-time'
-import type { Letters } from './letters-on-page'
 
 /**
  * “Reading on subscribes you” may stand in a banner far above the button. No text of the page tells that, so each picture is read once, wherever it is shown, by

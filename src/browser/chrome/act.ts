@@ -54,7 +54,7 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     const snapshot = mcSnapFromRead19(read, task.url)
     seen.set(task, snapshot)
     const pages = read.shown?.map(({ url = '', lines = [] }) => ({ url, lines }))
-    pages?.push({ url: snapshot.url, lines: await wordsInBanners(read.images, signal) })
+    pages?.push({ url: snapshot.url, lines: await wordsInBanners(read.images, read.text, signal) })
     return { url: snapshot.url, title: snapshot.title, snapshot, ...(pages && { shown: { upTo: 0, pages } }) }
   },
   /** The page is there, and stays where it is. */

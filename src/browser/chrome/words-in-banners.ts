@@ -1,19 +1,27 @@
 import { keepLatest } from '#rules/keep-latest'
 import { asHidden } from '#rules/pages/what-changed'
+import { lettersOn } from '#rules/pages/which-letters'
 import { oneLine, textOf } from '#rules/text'
 
 const most = 100
 const read = new Map<string, string>()
 
-/** What stands in the pictures of a page. Each is read once, on this device, and since that may err it can only warn. */
-export async function wordsInBanners(images: readonly unknown[] = [], signal?: AbortSignal): Promise<string[]> {
+/** What stands in the pictures of a page that says `text`. Each is read once, on this device, and since that may err it can only warn. */
+export async function wordsInBanners(
+  images: readonly unknown[] = [],
+  text = '',
+  signal?: AbortSignal,
+): Promise<string[]> {
+  const letters = lettersOn([text])
+  // Its page may have said only then in which letters it is written.
+  const keyOf = (picture: string) => `${letters} ${picture}`
   const pictures = images.map((one) => textOf(one)).filter((one) => one.startsWith('data:image/'))
-  const news = pictures.filter((one) => !read.has(one))
+  const news = pictures.filter((one) => !read.has(keyOf(one)))
   if (news.length > 0) {
     const { textInPictures } = await import('#photos/text-in-pictures')
-    const texts = await textInPictures(news, { signal })
-    for (const [at, one] of news.entries()) read.set(one, texts[at]!)
+    const texts = await textInPictures(news, { signal, letters })
+    for (const [at, one] of news.entries()) read.set(keyOf(one), texts[at]!.normalize('NFKC'))
     keepLatest(read, most)
   }
-  return pictures.flatMap((one) => (read.get(one) ?? '').split('\n').map(oneLine).filter(Boolean).map(asHidden))
+  return pictures.flatMap((one) => (read.get(keyOf(one)) ?? '').split('\n').map(oneLine).filter(Boolean).map(asHidden))
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { lettersOn } from './letters-on-page'
+import { lettersOn } from '#rules/pages/which-letters'
 
 test.each([
   ['Играчки за деца, LEGO Duplo', 'bul'],
