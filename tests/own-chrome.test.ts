@@ -780,6 +780,37 @@ test('what was agreed to and is only told as its page is left, or a while later,
   await expect.poll(told, { timeout: 5000 }).toEqual(['/later', '/left'])
 })
 
+test('what a page keeps until it is left stays there once the user has refused to leave it, also when they only look at it and close it', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const url = 'http://sauna.example/'
+  const keep = `let hour; addEventListener('pagehide', () => hour && navigator.sendBeacon('/take', hour))`
+  const hours = `<button onclick="hour = 18; said.textContent = 'It is yours as soon as you leave.'">6 pm</button>`
+  world.page(url, `<h1>Sauna</h1>${hours}<p id="said"></p><a href="/prices">Prices</a><script>${keep}</script>`)
+  const { send } = await connected(app.address, chrome)
+  const { tab } = await send('openTab', { url })
+  const { id: tabId } = tab as { id: number }
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  const held = async () => ((await inTab('state')).held as { id: number; label: string }[])[0]
+  for (const [text, say] of Object.entries({ '6 pm': 'pass', Prices: 'no' })) {
+    await inTab('holdBack', { text, label: text, reads: true })
+    await inTab('click', { text })
+    await expect.poll(held).toMatchObject({ label: text })
+    await inTab('answerHeld', { held: (await held())!.id, say })
+  }
+  await send('ungroupTabs', { tabIds: [tabId] })
+  const own = chrome.context.pages().at(-1)!
+  await own.bringToFront()
+  await own.mouse.move(100, 100)
+  await own.mouse.wheel(0, 100)
+  await own.waitForTimeout(300)
+  await own.close({ runBeforeUnload: true })
+  await chrome.context.pages()[0]!.waitForTimeout(1000)
+  expect(world.asked.filter(({ path }) => path === '/take')).toEqual([])
+})
+
 test('once a task is over, its page goes on by itself, and whoever reads on there finds all of it', async ({
   app,
   world,

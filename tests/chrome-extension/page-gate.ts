@@ -61,6 +61,8 @@ const atOnce = 1000
 /** Some sites wait with an order for as long as it can be undone. */
 const mostUndone = 15_000
 const atRest = 20_000
+/** Sites send then what they have kept until the page is left. */
+const asLeft = 100
 const mostSent = 30
 const mostStopped = 200
 const mostReadings = 2
@@ -192,6 +194,13 @@ function openGate(): PageGate {
   let isRefused = false
   /** They have said yes to something here, and to nothing no since. */
   let hasAgreed = false
+  /** They have said no, and pressed nothing there since. What the page has kept until it is left they don't want either. */
+  let isUnwanted = false
+  let leavingAt = 0
+  const noteLeaving = ({ type }: Event) => {
+    if (type !== 'visibilitychange' || document.hidden) leavingAt = Date.now()
+  }
+  for (const type of ['beforeunload', 'pagehide', 'visibilitychange']) addEventListener(type, noteLeaving, true)
   let agreedTo = ''
   let agreedId = 0
   /** What the user has agreed to, and only Chrome has seen going. */
@@ -333,8 +342,9 @@ function openGate(): PageGate {
       },
       drop: () => tell({ is: 'stays', id, isRefused: refusalOf(sending) !== undefined }),
     }
-    if (!isPressed) weigh(sending, waiting)
-    else if (refused) waiting.drop()
+    if (refused && isPressed) waiting.drop()
+    else if (isUnwanted && Date.now() - leavingAt < asLeft) waiting.drop()
+    else if (!isPressed) weigh(sending, waiting)
     else void waiting.letOut()
     isNow = false
   }
@@ -478,6 +488,8 @@ function openGate(): PageGate {
     gate.leave(Boolean(control))
     clearTimeout(resting)
     if (!control) return rest()
+    // A link may be how they leave.
+    if (!control.matches('a[href]')) isUnwanted = false
     void shut(false)
     resting = setTimeout(rest, 3000)
   }
@@ -568,6 +580,7 @@ function openGate(): PageGate {
       if (say === 'yes') [agreedTo, agreedId] = [one?.label ?? '', id]
       if (/^(?:yes|no|later)$/.test(say)) hasAgreed = say === 'yes'
       isRefused ||= say === 'no'
+      isUnwanted = say === 'no' || (isUnwanted && say !== 'yes')
       isLost = false
       const came = await gate.answer(id, say)
       return {
