@@ -15,6 +15,7 @@ test.each([
 test.each([
   ['de', 'Alles Gute zum Geburtstag!'],
   ['fr', 'Le train part à neuf heures.'],
+  ['fr', 'La soupe a besoin de dix minutes.'],
   ['it', 'Buon compleanno mamma!'],
   ['es', 'La cena está lista.'],
   ['nl', 'De trein vertrekt om negen uur.'],

@@ -5,7 +5,7 @@ import { toldTongue } from '#rules/language/languages'
 const short = 60
 /** The expected language is as likely as the one that was found. */
 const close = 0.86
-/** Nothing else in the text speaks for that one: "Happy birthday mum!" looks like Tagalog. */
+/** No word in the text speaks against the expected one: "Happy birthday mum!" looks like Tagalog. */
 const near = 0.65
 
 /**
@@ -21,6 +21,7 @@ export function spokenLanguage(text: string, expected: string = 'en'): string {
     return /\p{Script=Latin}/u.test(text) || !found.language ? usual : found.language
   }
   if (text.length >= short) return found.language
-  const isBorneOut = toldTongue(text) === found.language
+  // The little words of "La soupe a besoin de dix minutes" are Spanish as well, and in any case not English.
+  const isBorneOut = ![null, usual].includes(toldTongue(text))
   return (scores[usual] ?? 0) >= best * (isBorneOut ? close : near) ? usual : found.language
 }
