@@ -11,6 +11,10 @@ import { everyTongue } from './every-tongue'
 for (const [name, stream] of Object.entries(streams))
   if (!(name in globalThis)) Object.assign(globalThis, { [name]: stream })
 
+// jsdom plays nothing and gives nothing, where a browser gives a promise: “read it aloud” would fail there alone.
+HTMLMediaElement.prototype.play = async () => undefined
+HTMLMediaElement.prototype.pause = () => undefined
+
 // What happens in a test happens by the clock of that test.
 Object.defineProperty(Event.prototype, 'timeStamp', { get: () => performance.now() })
 
