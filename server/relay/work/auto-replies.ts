@@ -4,7 +4,7 @@ import { type AutoReply, type Heard, type Inbox, inboxes, wantsAnswer } from '#r
 import type { Connectors, Order } from '../../connectors/connectors'
 import type { Store } from '../../store'
 import { keepTable } from '../../tables'
-import type { Run } from './schedule'
+import type { Run } from './fire-tasks'
 
 interface Asker {
   /** Of the task. */

@@ -4,7 +4,7 @@ import { cut, textOf } from '#rules/text'
 import { type InstagramPost, isUnfinished, publishPost } from '#rules/wire/instagram-post'
 import { keepTable } from '../../tables'
 import type { Capability } from '../ground'
-import type { Run } from './schedule'
+import type { Run } from './fire-tasks'
 import type { FiredTask } from './task-rows'
 
 /** Nobody wants the morning's post at night. */

@@ -32,7 +32,7 @@ import { askerOf } from '../devices/asker'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
 import { openAutoReplies } from './auto-replies'
-import type { Run } from './schedule'
+import type { Run } from './fire-tasks'
 import type { FiredTask } from './task-rows'
 
 const readMemory = shape<WatchMemory>(() => ({ price: '', stock: '', lines: [], noise: [], failures: 0 }))
