@@ -38,7 +38,8 @@ export async function askedOnOpening(file: Blob): Promise<string[]> {
     )
     const fields = Array.from(xml.matchAll(fieldCode), ([, part, whole]) => part ?? ` ${whole}`).join('')
     return [
-      ...(xml.match(tag) ?? []).filter(namesPlace),
+      ...(query.test(xml) ? [path] : []),
+      ...(xml.match(tag) ?? []).flatMap(placesIn),
       ...(/\b(?:INCLUDE(?:PICTURE|TEXT)?|IMPORT|LINK|DDE(?:AUTO)?|DATABASE)\b/.test(fields) ? [fields] : []),
       ...formulas.filter((one) => !isHarmless(one)),
     ]
@@ -57,7 +58,7 @@ const inOneWay = (xml: string) =>
   xml
     .replace(/<!\[CDATA\[([\s\S]*?)\]\]>/g, (_, text: string) => text.replaceAll('<', '&lt;'))
     .replace(
-      /\s*=\s*(?:"([^"<]*)"|'([^'<]*)')/g,
+      /\s{0,20}=\s{0,20}(?:"([^"<]*)"|'([^'<]*)')/g,
       (_, one?: string, other = '') =>
         `="${(one ?? other).replaceAll('"', '&quot;').replace(/&#(?:x([\da-f]+)|(\d+));/gi, plainLetter)}"`,
     )
@@ -66,15 +67,21 @@ const plainLetter = (given: string, hex?: string, number?: string) => {
   return /["<>&]/.test(letter) ? given : letter
 }
 
-/** A link waits for a press, and a name is none, though it looks like an address. */
-function namesPlace(tag: string): boolean {
-  if (/^<(?:text:a|a|\w+:hlink\w*)\s/.test(tag) || /^<(?:\w+:)?Relationship\s.*\/hyperlink"/s.test(tag)) return false
-  const values = tag.replace(/\s(?:xmlns(?::\w+)?|Type|uri|URI|profile|property|\w+:type)="[^"]*"/g, '')
-  return (
-    /="\s*(?:(?:https?|ftp|file|smb):|\/\/|\\\\)/i.test(values) &&
-    !/="https?:\/\/(?:schemas\.|www\.w3\.org|purl\.)/.test(values)
-  )
+/** A link waits for a press, and a name is none, though it looks like an address. Nor is what is said of a picture. */
+function placesIn(tag: string): string[] {
+  if (/^<(?:text:a|a|\w+:hlink\w*)\s/.test(tag) || /^<(?:\w+:)?Relationship\s.*\/hyperlink"/s.test(tag)) return []
+  return Array.from(tag.matchAll(attribute), ([, name = '', value = '']) =>
+    ofNames.test(name) || ofForms.test(value) || !place.test(value)
+      ? []
+      : value.replace(/^.*\\\\(?=[\w-]+\.)/s, 'https://'),
+  ).flat()
 }
+const attribute = /\s([\w:.-]+)="([^"]*)"/g
+const ofNames = /^(?:xmlns(?::\w+)?|Type|uri|profile|property|\w+:type|descr|title|alt|name)$/i
+const ofForms = /^https?:\/\/(?:schemas\.|www\.w3\.org|purl\.)/
+const place = /(?:https?|ftp|file|smb):|^\s*\/\/|\\\\/i
+/** What another program has made ready to be got anew, in letters that only it can read */
+const query = /<(?:\w+:)?(?:DataMashup|dbPr|olapPr)\b/
 
 /** Its parts may lie anywhere, and some may be written in letters of two bytes. */
 async function opened(file: Blob) {

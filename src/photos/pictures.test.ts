@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { downscaleImageDataUrl76 } from '#photos/pictures'
+import { downscaleImageDataUrl76, drawSmaller } from '#photos/pictures'
 
 /** What the page draws with. A picture's address says how large it is; "silent" never loads. */
 class Picture {
@@ -40,4 +40,16 @@ test('a picture that never loads holds nothing up', async () => {
   await vi.advanceTimersByTimeAsync(5000)
   expect(await smaller).toBeNull()
   vi.useRealTimers()
+})
+
+test('a browser that would leave out dots of a large picture makes it smaller by halves', () => {
+  const drawn: string[] = []
+  const penOf = (name: string) =>
+    ({
+      canvas: name,
+      drawImage: (source: string, ...[, , width, height]: number[]) => drawn.push(`${source} → ${width} × ${height}`),
+    }) as unknown as CanvasRenderingContext2D
+  const from = { width: 4000, height: 3000 }
+  drawSmaller(penOf(''), 'photo' as never, from, { width: 900, height: 675 }, ({ width }) => penOf(`${width}`))
+  expect(drawn).toEqual(['photo → 2000 × 1500', '2000 → 1000 × 750', '1000 → 900 × 675'])
 })

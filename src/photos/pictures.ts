@@ -37,15 +37,49 @@ export function redraw(
   const surface = Object.assign(document.createElement('canvas'), { width, height })
   const pen = surface.getContext('2d')
   if (!pen) return ''
-  // Otherwise only some dots of a large picture count, and these may show something that nobody sees in the whole.
-  pen.imageSmoothingQuality = 'high'
   if (type === 'image/jpeg') {
     // JPEG has no transparency: what shows through would turn black.
     pen.fillStyle = '#fff'
     pen.fillRect(0, 0, width, height)
   }
-  pen.drawImage(picture, 0, 0, width, height)
+  drawSmaller(pen, picture, sizeOf(picture), { width, height }, (half) =>
+    Object.assign(document.createElement('canvas'), half).getContext('2d'),
+  )
   return surface.toDataURL(type, quality)
+}
+
+function sizeOf(picture: CanvasImageSource): Size {
+  const some = picture as Partial<HTMLImageElement & HTMLVideoElement>
+  return {
+    width: some.naturalWidth || some.videoWidth || some.width || 0,
+    height: some.naturalHeight || some.videoHeight || some.height || 0,
+  }
+}
+
+type Pen = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D
+
+/**
+ * With each of its dots. Otherwise only some of a large picture count, and these may show something that nobody sees in the whole. Browsers that
+ * can't be told so go there by halves.
+ */
+export function drawSmaller(
+  pen: Pen,
+  picture: CanvasImageSource,
+  from: Size,
+  to: Size,
+  penFor: (size: Size) => Pen | null,
+): void {
+  let [source, { width, height }] = [picture, from]
+  if ('imageSmoothingQuality' in pen) pen.imageSmoothingQuality = 'high'
+  else
+    while (width >= to.width * 2 && height >= to.height * 2) {
+      ;[width, height] = [Math.ceil(width / 2), Math.ceil(height / 2)]
+      const half = penFor({ width, height })
+      if (!half) break
+      half.drawImage(source, 0, 0, width, height)
+      source = half.canvas
+    }
+  pen.drawImage(source, 0, 0, to.width, to.height)
 }
 
 /** No model looks at more than this. */

@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { dataUrlOf } from '#files/data-url'
-import { fitInto, type Size, visionSide } from '#photos/pictures'
+import { drawSmaller, fitInto, type Size, visionSide } from '#photos/pictures'
 import { sizeInFile } from '#photos/size-in-file'
 
 /** The camera of a phone makes up to so many pixels. Unpacked, each takes four bytes. */
@@ -67,13 +67,12 @@ async function draw(picture: ImageBitmap, type: 'image/png' | 'image/jpeg'): Pro
   const size = fitInto(picture, visionSide)
   const surface = new OffscreenCanvas(size.width, size.height)
   const pen = surface.getContext('2d')!
-  pen.imageSmoothingQuality = 'high'
   if (type === 'image/jpeg') {
     // JPEG has no transparency: what shows through would turn black.
     pen.fillStyle = '#fff'
     pen.fillRect(0, 0, size.width, size.height)
   }
-  pen.drawImage(picture, 0, 0, size.width, size.height)
+  drawSmaller(pen, picture, picture, size, ({ width, height }) => new OffscreenCanvas(width, height).getContext('2d'))
   const isScaled = size.width < picture.width
   picture.close()
   const drawn = await surface.convertToBlob({ type, quality: 0.9 })

@@ -47,10 +47,10 @@ type Extracted = Partial<OfficeResult> & { text: string }
 export async function readOffice(
   kind: OfficeKind,
   file: File,
-  extract: (office: OfficePackage) => Extracted,
+  extract: (office: OfficePackage) => Extracted | Promise<Extracted>,
 ): Promise<OfficeResult> {
   try {
-    const found = extract(await openPackage(kind, file))
+    const found = await extract(await openPackage(kind, file))
     if (!found.text.trim()) throw new Unreadable('empty')
     return { ok: true, error: '', errorKind: '', ...found }
   } catch (error) {

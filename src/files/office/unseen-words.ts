@@ -58,11 +58,14 @@ const isDrawnOnPaper = (value: string) => isOnPaper(`${Number(value) / 635}`)
 const only = (isPlain: boolean): Look | null => (isPlain ? {} : null)
 
 /** What hides words or not, as it is set. Letters, in half points, have at least four points. */
-const judgesOf = (colourBy: (attributes: Attributes) => string | undefined): Readonly<Record<string, Judge>> => ({
+const judgesOf = (
+  colourBy: (attributes: Attributes) => string | undefined,
+  otherFonts: ReadonlySet<string>,
+): Readonly<Record<string, Judge>> => ({
   'w:vanish': ({ 'w:val': value }) => ({ isGone: !isOff(value) }),
   'w:color': (attributes) => ({ colour: colourBy(attributes) ?? colourOf(attributes['w:val'] ?? 'auto') }),
   'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < 8 }),
-  'w:rFonts': ({ 'w:ascii': font = '' }) => only(!ofSigns.test(font)),
+  'w:rFonts': ({ 'w:ascii': font = '' }) => only(!ofSigns.test(font) && !otherFonts.has(font)),
   // How wide they are drawn, in hundredths.
   'w:w': ({ 'w:val': width }) => only(Number(width) >= 33),
   'w:fitText': ({ 'w:val': width }) => only(Number(width) > 400),
@@ -116,10 +119,13 @@ const places = among(
 )
 
 /**
- * Words of a Word file that perhaps nobody sees who opens it, and that may still decide what a model says of it. `hear` listens while the file is read,
+ * Words of a Word file that perhaps nobody sees who opens it, and that may still decide what a model says of it. `otherFonts` draw other letters than are read. `hear` listens while the file is read,
  * part by part.
  */
-export function unseenIn(office: OfficePackage): { begin(path: string): void; hear: XmlListener; told(): string } {
+export function unseenIn(
+  office: OfficePackage,
+  otherFonts: ReadonlySet<string> = new Set(),
+): { begin(path: string): void; hear: XmlListener; told(): string } {
   const edges = followEdges(office)
   /** The notes that the text refers to. */
   const notes = new Set<string>()
@@ -128,6 +134,7 @@ export function unseenIn(office: OfficePackage): { begin(path: string): void; he
       () => colourByTheme(office),
       () => undefined,
     ),
+    otherFonts,
   )
   const styles = safely(() => stylesIn(office, judges), new Map<string, Look>())
   const around: { name: string; look: Look; isHeld?: boolean | undefined }[] = []

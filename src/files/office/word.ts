@@ -1,6 +1,8 @@
 import { lineBreak } from '#files/as-document'
 import { dataUrlOf } from '#files/data-url'
+import { fontsOfOthers } from '#files/office/brought-fonts'
 import { marginOf } from '#files/office/comments-and-proposals'
+import { asShown } from '#files/office/cropped-pictures'
 import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
 import { unseenIn } from '#files/office/unseen-words'
@@ -32,7 +34,7 @@ export function readPrintedWord(file: File): Promise<OfficeResult> {
 
 const main = 'word/document.xml'
 
-function extract(office: OfficePackage) {
+async function extract(office: OfficePackage) {
   const parts = [
     [main, ''],
     ...office.paths.filter((path) => /^word\/(?:header|footer)\d+\.xml$/.test(path)).map((path) => [path, '']),
@@ -43,7 +45,7 @@ function extract(office: OfficePackage) {
   const { levels, struck } = stylesOf(office)
   const notesAt: NotesAt = new Map()
   const margin = marginOf(office)
-  const unseen = unseenIn(office)
+  const unseen = unseenIn(office, await fontsOfOthers(office))
   const texts = parts.flatMap(([path, label]) => {
     unseen.begin(path)
     const text = docxXmlToText20(
@@ -58,7 +60,7 @@ function extract(office: OfficePackage) {
   })
   const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
   const text = [...texts, margin.told()].filter(Boolean).join('\n')
-  return { text, unseen: unseen.told(), media65, images65: picturesOf(office, media65) }
+  return { text, unseen: unseen.told(), media65, images65: await asShown(office, main, picturesOf(office, media65)) }
 }
 
 /** The numbers of footnotes, by what the file calls them. */

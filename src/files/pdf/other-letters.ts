@@ -116,11 +116,23 @@ const drawn = new Map<string, Shape[]>()
 
 /** In the fonts of this device. */
 function shapesOf(text: string): Shape[] {
-  const there = drawn.get(text)
-  if (there) return there
+  const there = drawn.get(text) ?? shapesIn(usual, text)
+  drawn.set(text, there)
+  return there
+}
+
+/** Whether a font that a file has brought along draws other letters than it is told to. */
+export function drawsOthers(font: string): boolean {
+  const found = letters.map(
+    (letter) => shapesIn([`${high}px ${font}`], letter).map((shape) => otherThan(letter, shape))[0],
+  )
+  return found.includes('surely') || found.filter((other) => other === 'perhaps').length > letters.length * leastShare
+}
+
+function shapesIn(fonts: readonly string[], text: string): Shape[] {
   const columns = 3 * high
   const context = new OffscreenCanvas(columns, rows).getContext('2d', { willReadFrequently: true })!
-  const shapes = usual.flatMap((font) => {
+  return fonts.flatMap((font) => {
     context.fillStyle = '#fff'
     context.fillRect(0, 0, columns, rows)
     Object.assign(context, { fillStyle: '#000', font })
@@ -128,8 +140,6 @@ function shapesOf(text: string): Shape[] {
     const { data } = context.getImageData(0, 0, columns, rows)
     return measured(columns, (column, row) => 255 - data[(row * columns + column) * 4]!) ?? []
   })
-  drawn.set(text, shapes)
-  return shapes
 }
 
 const digits = [...'0123456789']
