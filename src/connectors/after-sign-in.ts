@@ -26,7 +26,8 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
     tellOfNoPermission(id, provider)
     return
   }
-  if (isAwaited) markConnected(id, account)
+  // Each tab takes note of it, and one of them says so.
+  if (isAwaited) markConnected(id, account, account.isHere === true)
   noteConnectors('')
   tell('done', `${connFind76(id)?.name ?? id} is connected.`)
   // With what was ordered before, in the one tab that the user is looking at.
@@ -67,6 +68,7 @@ const isSeen = () => ['connectors', 'connDetail76'].some(isScreenShown)
 export function markConnected(
   id: string,
   { email, name, scopeLevel, grantedScopes }: Partial<Account> & { grantedScopes?: string[] },
+  isToBeTold: boolean = true,
 ): void {
   const before = connectorRecord(id) ?? {}
   const level = scopeLevel === 'write' ? 'write' : 'read'
@@ -84,7 +86,7 @@ export function markConnected(
     needsReauth: undefined,
     revocationPending: undefined,
   })
-  if (before.state !== 'connected') announceConnection(id)
+  if (isToBeTold && before.state !== 'connected') announceConnection(id)
 }
 
 /** Once a day for each service, in the chat in which the system tells what has changed. */

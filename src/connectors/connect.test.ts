@@ -70,15 +70,18 @@ test.each(['github', 'hootsuite'])('%s is signed in to at its own page, also whe
   expect(connectorRecord(id)).toMatchObject({ state: 'connected', scopeLevel: 'read' })
 })
 
-test('what has been connected stands in the chat of the system, once a day for each service', async () => {
-  const connect = async () => {
+test('what has been connected stands in the chat of the system, once a day for each service and from one tab', async () => {
+  const connect = async (isHere = true) => {
     await connConnect76('gmail')
-    arrives({})
+    arrives({ isHere })
   }
   const told = () => state.chats[MAIN_CHAT_ID78]?.messages.map(({ sys78 }) => [sys78?.title, sys78?.linkKind])
-  await connect()
-  changeConnector('gmail', { state: 'attention' })
-  await connect()
+  await connect(false)
+  expect(told()).toBeUndefined()
+  for (const _ of ['first', 'again']) {
+    changeConnector('gmail', { state: 'attention' })
+    await connect()
+  }
   expect(told()).toEqual([['Gmail connected', 'open-connectors']])
 })
 

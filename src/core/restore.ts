@@ -33,6 +33,8 @@ export async function pullHistory76(): Promise<void> {
   if (!copy || isOver()) return
   const chats = Object.entries(copy).filter(([id]) => !id.startsWith('__'))
   for (const [id] of chats) await wholeChat(id)
+  // What was removed a moment ago is noted as soon as that is stored.
+  await stored()
   const missing = chats.filter(([id, envelope]) => isLonger(id, envelope))
   const plans = Object.entries(copy).filter(([id]) => isPlans(id))
   if (missing.length > 0 || plans.some(([, one]) => hasMorePlans(one)))

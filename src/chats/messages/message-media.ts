@@ -71,13 +71,11 @@ function fileTile(file: SentFile): Markup {
   if (isPicture(file)) {
     return html`<button type="button" class="file-chip" data-open-sent="${name}" title="${name}"><img src="${dataUrl}" alt=""><span class="mini-name">${name}</span></button>`
   }
-  if (/\.pdf$/i.test(name) || type === 'application/pdf') {
-    return html`<div class="file-chip document" title="${name}">${icon('pdf')}<span class="file-pill">PDF</span></div>`
-  }
   if (type?.startsWith('audio/') && attachmentId20) {
     return html`<button type="button" class="file-chip document" data-open-stored="${attachmentId20}" title="${name}">${icon('voice-note')}<span class="mini-name">${name}</span></button>`
   }
-  return html`<div class="file-chip document" title="${name}">${icon('file')}<span class="mini-name">${name}</span></div>`
+  const isPdf = /\.pdf$/i.test(name) || type === 'application/pdf'
+  return html`<div class="file-chip document" title="${name}">${icon(isPdf ? 'pdf' : 'file')}<span class="mini-name">${name}</span></div>`
 }
 
 /** Who has sent the chat would learn from a picture of theirs that it is read, and when. An encyclopedia tells them nothing. */

@@ -52,7 +52,7 @@ test('a number in the text opens its source, but not in code, nor one that has n
   expect(wordsOf(showMessage(answer({ sources }, text)), '[data-cite]')).toEqual([])
 })
 
-test('sent files are tiles: pictures can be opened, everything else says what it is', () => {
+test('sent files are tiles: pictures can be opened, and each says its name', () => {
   const picture = 'data:image/png;base64,AA=='
   const row = showMessage(
     says('user', 'Look', {
@@ -64,7 +64,7 @@ test('sent files are tiles: pictures can be opened, everything else says what it
       ],
     }),
   )
-  expect(wordsOf(row, '.file-chip')).toEqual(['a.png', 'PDF', 'c.txt', 'd.png'])
+  expect(wordsOf(row, '.file-chip')).toEqual(['a.png', 'b.PDF', 'c.txt', 'd.png'])
   expect(Array.from(row.querySelectorAll('img[src^="http"]'))).toEqual([])
   expect(row.querySelector('button.file-chip img')!.getAttribute('src')).toBe(picture)
 })
