@@ -181,8 +181,16 @@ export function deedQuestion(
 ): string {
   // Of a button called "[Go on](x 'for 49 euros')", Markdown would show two words.
   const label = literal(unquoted(asked.label))
-  const told = quotes(asOneTells(lines, task), says)
+  const told = quotes(asOneTells(lines.map(asCalled), task), says)
   return [says('question.deed', { ...asked, label }), ...told, ...notes].join('\n- ')
+}
+
+/** “ctl00$main$btnRenew: Renew” of an old site is “Renew” to whoever reads it, and “ctl00$main$txtGuests: 4” “Guests: 4”. */
+function asCalled(line: string): string {
+  const plainly = line.replace(/(?:\b[a-z]\w*\$)+(?:[a-z]{2,3}(?=[A-Z]))?([A-Za-z]\w*)/g, (_, name: string) =>
+    name.replace(/(?<=\p{Ll})(?=\p{Lu}|\d)/gu, ' '),
+  )
+  return plainly === line ? line : plainly.replace(/^__\w+: /, '').replace(/^(.+): \1$/, '$1')
 }
 
 /**
