@@ -99,7 +99,13 @@ function aboutOf(latest: Press, { page, filled }: Press): string {
   const isLeft = isGuide === true && onlyLeads(latest) && !isIn(page.text, about)
   // A window of the browser doesn't say what the form behind it is about.
   const behind = page.isQuestion && filled.length > 0 ? headingOf(latest) : ''
-  return isLeft ? '' : about || behind
+  // “Judo for children” stood above “Go on” or “Sign up”, and the form behind that has only “Your details”.
+  const isFirst = onlyGoesOn(label) && !latest.thing && !latest.after
+  const isToForm = page.url !== latest.page.url && (isFirst || (speaksOfDeed(label) && filled.length > 0))
+  // What stands above both is the name of the site.
+  const own = latest.page.headings?.filter((one) => !page.headings?.includes(one)) ?? []
+  const above = isToForm && !rowOf(latest) ? headingOf({ ...latest, page: { ...latest.page, headings: own } }) : ''
+  return isLeft ? '' : about || behind || above
 }
 
 /** “Reserve” stands beside each book: the form that it opens may name none of them. */

@@ -433,6 +433,20 @@ test('a button that says little is asked about with what has led to it, and with
   expect(gate.held()[0]!.asked!.lines).toEqual(['Cancel membership', 'Your membership ends in May'])
 })
 
+test.each([
+  ['Sign up', 'Judo for children'],
+  ['Next', 'Judo for children'],
+  ['Photos', undefined],
+])('a form behind “%s” that has only “Your details” is asked about with what stood above that', (label, thing) => {
+  const at = (url: string, ...headings: string[]) => ({ page: { url, text: headings.join('\n'), headings } })
+  begin(label, { filled: [], ...at('https://a.example/judo', 'Lake Gym', 'Judo for children') })
+  gate.arrive()
+  begin('Send', { filled: [['Name', 'Ann']], ...at('https://a.example/form', 'Lake Gym', 'Your details') })
+  send('/form', 'name=Ann')
+  const { lines } = gate.held()[0]!.asked!
+  expect(lines.find((line) => line.includes('Judo'))).toBe(thing)
+})
+
 test('what was pressed waits also where it rides in what the page says all the time, and stays refused there', async () => {
   const tick = (n: number, ...ev: string[]) => send('/tick', JSON.stringify({ n, ev }))
   for (const n of [1, 2, 3]) tick(n)
