@@ -1043,6 +1043,7 @@ test('one yes to a press lets out what does it in the end, also where that goes 
   expect([out, gate.held()]).toEqual([['', '{"h":18}'], []])
   expect(gate.sent()).toMatchObject([{ isShown: true }, { weight: 'deed', status: 200 }])
   send('/hours', '{"h":18,"insurance":"4.90"}')
+  await gathered()
   expect(gate.held()).toHaveLength(1)
 })
 
@@ -1059,6 +1060,7 @@ test.each<[what: string, body: string, left: number]>([
   expect([out.length, gate.held().length]).toEqual([left, 2 - left])
   // Nobody has read that with the others.
   send('/call', '{"phone":"611222"}')
+  await gathered()
   expect([out.length, gate.held().length]).toEqual([left, 3 - left])
 })
 
@@ -1437,7 +1439,7 @@ test('a sign of life that leaves right behind an order is read, and nobody is as
   now += 300
   send('/alive', '')
   await gathered()
-  expect([out, gate.held()]).toMatchObject([['bid=12'], [{ isMore: true }]])
+  expect([out, gate.held()]).toMatchObject([['bid=12'], [{ isSince: true }]])
 })
 
 test('after a yes to what is only fetched, whatever the page says since in words that no list knows is read before it fetches more', async () => {

@@ -153,6 +153,7 @@ export function openRequestGate({
     addressNow,
     lastWords,
     isAhead: ahead.isOnWay,
+    hasOrdered: ({ at }) => departures.hasOrdered(at),
     isForetold,
   })
   let isOver = false

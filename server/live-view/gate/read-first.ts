@@ -101,6 +101,8 @@ interface Surroundings {
   lastWords(): string
   /** What the latest press does is just being read, before it is made. */
   isAhead(): boolean
+  /** What the user has agreed to there has left. */
+  hasOrdered(cause: Cause): boolean
   /** By now, its site could have told it beforehand. */
   isForetold(cause: Cause, it: Sending): boolean
 }
@@ -118,6 +120,7 @@ export function openReadFirst({
   addressNow,
   lastWords,
   isAhead,
+  hasOrdered,
   isForetold,
 }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
@@ -211,9 +214,7 @@ export function openReadFirst({
     // And whoever was asked about the soup has said nothing of the lobster behind it.
     const isSinceYes = phase === 'page' && say === 'yes' && !isKnown
     const isPressed = phase === 'press' && say === 'yes'
-    const later = all.filter(
-      (one) => !told.includes(one) && (isReadAnew || isSinceYes || (isPressed && goesBeside(one.weighed.request))),
-    )
+    const later = all.filter((one) => !told.includes(one) && (isReadAnew || isSinceYes || isPressed))
     const unread = isReadAnew ? later.filter((one) => !stays(cause, one)) : []
     if (unread[0]) begin(key, group, unread)
     else if (!isReadAnew) for (const one of later) if (!hold(cause, one)) goOn(cause, one)
@@ -246,7 +247,7 @@ export function openReadFirst({
     if (!cause.isUnread) return false
     const { request } = one.weighed
     const isAgreed = stateOf(cause) === 'agreed'
-    const isPage = isRead(cause) || isAlone(cause) || (isAgreed && goesBeside(request))
+    const isPage = isRead(cause) || isAlone(cause) || (isAgreed && (goesBeside(request) || hasOrdered(cause)))
     if ((isPage || isLook(cause)) && stays(cause, one)) return true
     const phase = isTyped(cause, one) ? 'typing' : isPage ? 'page' : 'press'
     const isPress = phase === 'press'

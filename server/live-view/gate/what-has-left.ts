@@ -14,6 +14,8 @@ export interface Departures {
   before(content: string): Gone | undefined
   /** What has come of a press that the user had agreed to. */
   ofPress(pressedAt: number): Gone | undefined
+  /** The same, but for what is only fetched or counted beside it. */
+  hasOrdered(pressedAt: number): boolean
   /** Another press begins. */
   begin(): void
   /** The user has the page. */
@@ -118,6 +120,8 @@ export function openDepartures(): Departures {
     deed: (content) => done.get(content),
     hasDeeds: () => done.size > 0,
     before: (content) => known.get(content),
+    hasOrdered: (pressedAt) =>
+      sent.some((one) => one.weight === 'deed' && one.pressedAt === pressedAt && !one.isShown),
     ofPress: (pressedAt) => sent.findLast((one) => one.weight === 'deed' && one.pressedAt === pressedAt),
     begin: () => done.clear(),
     forget: () => known.clear(),
