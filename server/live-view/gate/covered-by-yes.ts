@@ -1,13 +1,13 @@
 import { sumIn } from '#rules/money'
 import { isMoney } from '#rules/pages/costs'
-import { has, speaksOfDeed } from '#rules/pages/deed-facts'
+import { speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import { isIn, notIn } from '#rules/pages/question-before-sending'
 import { aPress, isMoment, kindOf, letters, type Sending } from '#rules/pages/read-request'
 import { saysMore } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
-import { isKey, isWord, says, wordsIn } from '#rules/pages/site-words'
+import { isKey, isWord } from '#rules/pages/site-words'
 import { whatIsSent } from '#rules/pages/what-is-sent'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import type { Hands } from '../as-whom/who-acts'
@@ -66,13 +66,12 @@ export function coveredBy(
   const isWithIt = latestYes.isShown || latestYes.others.includes(request)
   const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
   const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
-  const isRest = isPaid || emptiesDraft(latestYes.asked, asked, request)
   // Once an order is through, most shops fetch how it stands, at an address that is called by it in any language. And many a page tells with each press
   // that somebody is there.
   const isBeside = saysNothing(request) || (departures.hasDeeds() && mayBeItsState(request, latestYes))
-  if (!isSame && !isRest) return isBeside ? 'more' : null
+  if (!isSame && !isPaid) return isBeside ? 'more' : null
   latestYes.ways.push(way)
-  const isRead = isRest || isPress(request) || latestYes.others.includes(request)
+  const isRead = isPaid || isPress(request) || latestYes.others.includes(request)
   // Of what is only fetched, its address may say all there is to say.
   const saysAll = () => !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
   const isToldAll = request.method === 'GET' ? isKnown === true : saysAll()
@@ -100,13 +99,13 @@ function isNextOfList({ method, values }: Sending, yes: Yes): boolean {
 }
 const isWordOrNumber = /[\p{L}\p{N}]/u
 
-/** But for where it goes, and when. */
+/** But for where it goes, when, and what is empty, as a draft is once it was posted. */
 export const saysNothing = (it: Sending): boolean =>
   !isPress(it) &&
   it.method !== 'GET' &&
   whatIsSent(it, { text: '' })
     .slice(1)
-    .every((line) => line.endsWith(': …'))
+    .every((line) => /:(?: …)?$/.test(line))
 
 /** A long key may be that of the hour that was pressed. */
 export const saysOnlyWhen = (it: Sending): boolean =>
@@ -173,8 +172,3 @@ const mayBeItsState = (request: Sending, { asked }: Pick<Yes, 'asked'>): boolean
   request.way === 'request' &&
   isSameSite(asked.to, new URL(request.url).host) &&
   !request.values.some(isMoney)
-/** What was written is posted, and its draft is no longer needed. */
-function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
-  const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.drafts)
-  return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
-}

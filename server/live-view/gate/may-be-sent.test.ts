@@ -931,15 +931,24 @@ test.each([true, false])(
   },
 )
 
-test('a reply and its draft, which the page empties then, are one wish', async () => {
-  begin('Enter', { filled: [['Answer', 'You can have my ladder']] })
+test.each([
+  ['/posts/5/draft', '{"text":""}', 'PUT'],
+  ['/posts/5/draft', '', 'DELETE'],
+  // Beer is drawn there.
+  ['/tab/draft', '{"n":1}', 'POST'],
+  ['/kerho/liity', '{"n":41}', 'POST'],
+])('whatever an address is called, “%s” is read behind an order before it gets %s by %s', async (path, text, method) => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  begin('Enter', { ...read, filled: [['Answer', 'You can have my ladder']] })
   send('/replies', '{"text":"You can have my ladder"}')
+  await gathered()
   await gate.answer(gate.held()[0]!.id, 'yes')
-  send('/posts/5/draft', '{"text":""}', 'PUT')
-  send('/posts/5/draft', '', 'DELETE')
-  expect([out.length, gate.held()]).toEqual([3, []])
-  send('/posts/5', '', 'DELETE')
-  expect([out.length, gate.held().length]).toEqual([3, 1])
+  send(path, text, method)
+  await gathered()
+  expect([out.length, gate.held()]).toMatchObject([1, [{ isSince: true }]])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  const isEmpty = !/\d/.test(text)
+  expect([out.length, gate.held().length]).toEqual(isEmpty ? [2, 0] : [1, 1])
 })
 
 const behind = (label: string, around = '') => ({

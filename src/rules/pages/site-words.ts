@@ -30,7 +30,6 @@ export const says = {
     'seats? sitz(?:platze?)? asientos? butacas? sieges? fauteuils? poltron[ae] assentos? stoel(?:en)? 座位?席? 좌석',
   ),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
-  drafts: words('drafts? entwurf entwuerfe brouillons? borrador bozza'),
   signIn:
     words(`login signin sessions? sso auth oauth otp mfa 2fa totp anmeldung anmelden einloggen connexion acceso accesso
     entrar accedi inloggen`),
