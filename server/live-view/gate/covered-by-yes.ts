@@ -27,6 +27,8 @@ export interface Wish {
   isCount?: true
   /** Somebody has read all of it before. */
   isKnown?: true
+  /** More comes of that press, and nobody has read which of it is the order. */
+  isOneOfMany?: true
 }
 
 /** What they have agreed to. */
@@ -51,7 +53,7 @@ interface Past {
  */
 export function coveredBy(
   latestYes: Yes | null,
-  { request, content, told, asked, headings, isCount, isKnown }: Wish,
+  { request, content, told, asked, headings, isCount, isKnown, isOneOfMany }: Wish,
   { departures, hands }: Past,
 ): 'all' | 'more' | null {
   const way = wayFor(request, content)
@@ -74,7 +76,7 @@ export function coveredBy(
   const isRead = isPaid || isPress(request) || latestYes.others.includes(request)
   // Of what is only fetched, its address may say all there is to say.
   const saysAll = () => !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
-  const isToldAll = request.method === 'GET' ? isKnown === true : saysAll()
+  const isToldAll = isKnown === true || (request.method !== 'GET' && !isOneOfMany && saysAll())
   return !isThereAgain && (isRead || isToldAll) ? 'all' : 'more'
 }
 

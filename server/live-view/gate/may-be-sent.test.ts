@@ -931,25 +931,39 @@ test.each([true, false])(
   },
 )
 
+test('of two things that come at once of a press agreed to before, somebody reads which is the order, since no address says so', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  begin('Sms', read)
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  send('/aftale/skift', '{"on":1}')
+  send('/sms', '{"on":1}')
+  await gathered()
+  expect([out, gate.held()]).toMatchObject([[], [{ isMore: true, clue: expect.stringMatching(/skift.*sms/s) }]])
+})
+
 test.each([
   ['/posts/5/draft', '{"text":""}', 'PUT'],
   ['/posts/5/draft', '', 'DELETE'],
   // Beer is drawn there.
   ['/tab/draft', '{"n":1}', 'POST'],
   ['/kerho/liity', '{"n":41}', 'POST'],
-])('whatever an address is called, “%s” is read behind an order before it gets %s by %s', async (path, text, method) => {
-  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
-  begin('Enter', { ...read, filled: [['Answer', 'You can have my ladder']] })
-  send('/replies', '{"text":"You can have my ladder"}')
-  await gathered()
-  await gate.answer(gate.held()[0]!.id, 'yes')
-  send(path, text, method)
-  await gathered()
-  expect([out.length, gate.held()]).toMatchObject([1, [{ isSince: true }]])
-  await gate.answer(gate.held()[0]!.id, 'look')
-  const isEmpty = !/\d/.test(text)
-  expect([out.length, gate.held().length]).toEqual(isEmpty ? [2, 0] : [1, 1])
-})
+])(
+  'whatever an address is called, “%s” is read behind an order before it gets %s by %s',
+  async (path, text, method) => {
+    gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+    begin('Enter', { ...read, filled: [['Answer', 'You can have my ladder']] })
+    send('/replies', '{"text":"You can have my ladder"}')
+    await gathered()
+    await gate.answer(gate.held()[0]!.id, 'yes')
+    send(path, text, method)
+    await gathered()
+    expect([out.length, gate.held()]).toMatchObject([1, [{ isSince: true }]])
+    await gate.answer(gate.held()[0]!.id, 'look')
+    const isEmpty = !/\d/.test(text)
+    expect([out.length, gate.held().length]).toEqual(isEmpty ? [2, 0] : [1, 1])
+  },
+)
 
 const behind = (label: string, around = '') => ({
   ...{ filled: [], around },
@@ -1408,6 +1422,9 @@ test('after a yes only what the page has said since then is read, since it may a
   now += 2000
   send('/seen', '{"n":1}')
   await gathered()
+  // Its address may say all there is to say.
+  expect(gate.held()).toMatchObject([{ isMore: true }])
+  await gate.answer(gate.held()[0]!.id, 'yes')
   expect([out.splice(0).length, gate.held()]).toEqual([2, []])
   text += '\nThe wine club is yours as well, in a second.'
   now += 500

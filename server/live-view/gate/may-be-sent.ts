@@ -15,6 +15,7 @@ import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
 import { mayOrderMore, type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import {
+  alone,
   type Besides,
   countFrom,
   nextId,
@@ -241,7 +242,7 @@ export function openRequestGate({
   }
 
   /** Many pages fetch a link ahead before it is followed. What a page says all the time, or asks for once it has come, is none of that. */
-  function goOn(cause: Cause, one: One, isRead = false): void {
+  function goOn(cause: Cause, one: One, isRead = false, isPart = false): void {
     const { weighed, isHabit } = one
     const { request, content, waiting, refusal } = weighed
     if (request.isAhead) return void waiting.letOut()
@@ -250,7 +251,7 @@ export function openRequestGate({
     if (copied) return void departures.follow(copied, waiting)
     // What the user has said no to stays so, however harmless another button makes it look.
     const isAnswered = refusal?.order !== undefined || questions.hasYes({ request, content })
-    if (isAnswered || !isRead) askOnce(cause, weighed)
+    if (isAnswered || !isRead) askOnce(cause, weighed, isPart ? { ...alone, isPart } : alone)
     else letOutRead(cause, one)
   }
 
@@ -374,7 +375,7 @@ export function openRequestGate({
     if (isLook && given !== 'pass' && isByPage)
       for (const { weighed } of [main, ...others]) habits.note(weighed.request)
     const copies = isLook ? questions.take(id) : []
-    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, isRead)
+    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, isRead, !isRead)
     const came = isLook ? 'out' : await questions.answer(id, say)
     readFirst.answer(id, given === 'pass' ? given : say)
     // The page had given up and sent it once more by itself, which has gone in its place.

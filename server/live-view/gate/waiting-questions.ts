@@ -68,6 +68,8 @@ export interface Besides {
   isShown: boolean
   /** Somebody has read all of it before. */
   isKnown?: boolean
+  /** Somebody has just read that it belongs to what the user has agreed to. */
+  isPart?: boolean
   /** The page sends it by itself, and may say something else by now. */
   isByPage: boolean
   /** The user has said yes to the press, so that only what the page says since then counts. */
@@ -188,7 +190,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     { request, content }: Weighed,
     cause: Cause,
     pressed: Cause,
-    { isShown, isKnown, isSince, words, said }: Besides,
+    { isShown, isKnown, isPart, isSince, words, said, others }: Besides,
   ): { wish: Wish; isAgreedBefore: boolean } {
     // After a yes to the press, only a price or an order is something new.
     const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
@@ -202,9 +204,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     }
     const { headings = [] } = pressed.page
     const isCount = onlyCounts(request, pressed)
+    const isOneOfMany = cause.isUnread && (others.length > 0 || departures.hasOrdered(cause.at))
     const wish = {
       ...{ request, content, told, asked, headings },
-      ...(isKnown && { isKnown: true as const }),
+      ...((isKnown || isPart) && { isKnown: true as const }),
+      ...(isOneOfMany && { isOneOfMany: true as const }),
       ...(isCount && { isCount: true as const }),
     }
     return { wish, isAgreedBefore: yes !== undefined }

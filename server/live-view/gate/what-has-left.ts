@@ -120,8 +120,7 @@ export function openDepartures(): Departures {
     deed: (content) => done.get(content),
     hasDeeds: () => done.size > 0,
     before: (content) => known.get(content),
-    hasOrdered: (pressedAt) =>
-      sent.some((one) => one.weight === 'deed' && one.pressedAt === pressedAt && !one.isShown),
+    hasOrdered: (pressedAt) => sent.some((one) => one.weight === 'deed' && one.pressedAt === pressedAt && !one.isShown),
     ofPress: (pressedAt) => sent.findLast((one) => one.weight === 'deed' && one.pressedAt === pressedAt),
     begin: () => done.clear(),
     forget: () => known.clear(),
