@@ -71,30 +71,53 @@ function mayGreet(what: string): boolean {
 
 /**
  * The thing and the time that an order names, in the user's words or in the columns of a model. The text is empty where it
- * names nothing.
+ * names nothing. Null where the words alone don't tell it.
  */
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
-  const [now, zone] = [timeOfAsking(chat), userZone()]
-  if (time !== undefined) {
-    // "At 6", behind "When should I remind you?": a small model leaves out of what.
-    const { untimed = '', untold = null } = time && what ? {} : askedBefore(time || what, chat)
-    const args = time ? argumentsOf(time, what, clause, now) : untold
-    return { text: calledPlainly(bareThing(what)) || untimed, args }
-  }
-  const { untimed, untimedEach = '', untold } = askedBefore(what, chat)
-  const answer = untimed && !greets(what, chat) ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
-  if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
-  if (untold && isOnlyThing(what)) return { text: bareThing(what), args: untold }
+  if (time !== undefined) return writtenByModel(time, what, clause, chat)
+  const answer = answerToQuestion(what, chat)
+  if (answer) return answer
   const last = (spokenOf(chat) ?? (chat && cameJustNow()))?.text ?? ''
-  if (again) {
-    const minutes = minutesAsBefore(what, chat)
-    const next = reminderIn(minutes ? `in ${minutes} min` : what || inAWhile, now, zone)
-    // "Again in half an hour, for him" names none: a model knows what.
-    if (next?.text && saysOnly(next.text, 'person', 'little') && says(next.text, 'person')) return null
-    // "Again to call Ann in ten minutes" names another thing than the one that came last.
-    const isNamed = next?.text && !pointsBack(next.text) && !isAside(next.text, what)
-    return next?.args ? { text: isNamed ? next.text : last, args: next.args } : null
-  }
+  return again ? onceMore(what, last, chat) : saidNow(what, { last, alarm, clause }, chat)
+}
+
+function writtenByModel(time: string, what: string, clause: string, chat?: Chat): SpokenReminder {
+  // "At 6", behind "When should I remind you?": a small model leaves out of what.
+  const { untimed = '', untold = null } = time && what ? {} : askedBefore(time || what, chat)
+  const args = time ? argumentsOf(time, what, clause, timeOfAsking(chat)) : untold
+  return { text: calledPlainly(bareThing(what)) || untimed, args }
+}
+
+/** "At 6", behind "When should I remind you?", or "the bins", behind "What shall I remind you of?" */
+function answerToQuestion(what: string, chat?: Chat): SpokenReminder | null {
+  const { untimed, untimedEach = '', untold } = askedBefore(what, chat)
+  const time = untimed && !greets(what, chat) ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
+  if (untimed && time) return { text: untimed, args: ruleArgumentsOf(time, timeOfAsking(chat), userZone()) }
+  return untold && isOnlyThing(what) ? { text: bareThing(what), args: untold } : null
+}
+
+/** "Again in ten minutes" */
+function onceMore(what: string, last: string, chat?: Chat): SpokenReminder | null {
+  const minutes = minutesAsBefore(what, chat)
+  const next = reminderIn(minutes ? `in ${minutes} min` : what || inAWhile, timeOfAsking(chat), userZone())
+  // "Again in half an hour, for him" names none: a model knows what.
+  if (next?.text && saysOnly(next.text, 'person', 'little') && says(next.text, 'person')) return null
+  // "Again to call Ann in ten minutes" names another thing than the one that came last.
+  const isNamed = next?.text && !pointsBack(next.text) && !isAside(next.text, what)
+  return next?.args ? { text: isNamed ? next.text : last, args: next.args } : null
+}
+
+interface Beside {
+  /** What the reminder before it is for. */
+  last: string
+  /** The word for it, as "timer". */
+  alarm: string | undefined
+  clause: string
+}
+
+/** "Call mum at 5", "that at 5" */
+function saidNow(what: string, { last, alarm, clause }: Beside, chat?: Chat): SpokenReminder | null {
+  const [now, zone] = [timeOfAsking(chat), userZone()]
   const isAlarm = alarm !== undefined && !timers.test(alarm) && (sleepsNow.test(clause || what) ? 'nap' : true)
   const isInSeconds = timesIn(what).length === 0 && namesSeconds(what)
   const plain = (isInSeconds ? withoutSeconds(what) : what).replace(/的$/, '')
@@ -105,17 +128,17 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   // "Remind me of that", behind an answer, is said of the answer, and not of what came before it.
   const isOfAnswer = !spokenOf(chat) && lastSaid(chat) !== undefined
   if (!spoken || (pointsBack(spoken.text) && (!last || isOfAnswer)) || saysOnly(spoken.text, 'again')) return null
-  // "Remind me at 5" says nothing of what, whatever came before.
-  // "I'm off to bed, wake me at seven", "good night, wake me at seven"
-  const isNamed =
-    spoken.text &&
-    (!saysOnly(spoken.text, 'and', 'little') || isDeed.test(what)) &&
-    !isAside(spoken.text, what) &&
-    !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text) || saysOnly(spoken.text, 'bye')))
-  const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
+  const thing = isThing(spoken.text, what, alarm) ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
-  return { text, args: isInSeconds ? null : spoken.args }
+  return { text: pointsBack(spoken.text) ? last : thing, args: isInSeconds ? null : spoken.args }
 }
+
+/** "Remind me at 5" leaves nothing but little words. Of "good night, wake me at seven" and "I'm off to bed, wake me at seven" nobody wants to hear the rest. */
+const isThing = (text: string, what: string, alarm?: string): boolean =>
+  text !== '' &&
+  (!saysOnly(text, 'and', 'little') || isDeed.test(what)) &&
+  !isAside(text, what) &&
+  !(alarm && (wholeTime(text) || tellsOfMe(text) || saysOnly(text, 'bye')))
 
 /**
  * What a reminder lacks is asked, and that question stays open while others are answered in words: for a time alone, "on the 3rd", and for what is
