@@ -85,42 +85,17 @@ export function orderOf(
   const fact = timesIn(clause).length === 0 && factIn(clause)
   if (fact) return { intent: 'chat', memory: { action: 'remember', what: fact } }
   const given = recordOf(args)
-  const isAlarm = ordersAlarm(clause, text)
-  const isRead = !isOfWords && !isForeign(clause)
-  const message = isRead ? (isAlarm ? timerTime(clause) : clause) : ''
-  const asked = given.on ? given : timesOf(message, given, text, isAlarm, timeOfAsking(chat))
-  const wanted = kind === 'task' ? asked : countedFromNow(asked, timeOfAsking(chat))
-  const mayEnd = wanted && !wanted.on && readRules(wanted)
-  const until = mayEnd ? untilLastDay(wanted, isOfWords ? clause : message, text, Date.now()) : null
-  // "Até quarta" may be a fourth, and "til torsdag" is Danish: the model has understood when it ends.
-  const asWritten = mayEnd && !until ? untilLastDay(wanted, written, text, Date.now()) : null
-  const times = until?.times ?? asWritten?.times ?? (wanted && slowed(wanted))
-  // "Tuesdays. Brown one this week, green next": whoever has written "every 2 weeks" has understood it.
-  const isMore =
-    !given.step &&
-    (until
-      ? !isOfWords && saysMoreOfTime(until.rest, text, true)
-      : !given.on &&
-        ((times !== wanted && !asWritten) ||
-          saysMoreOfTime(asWritten ? withoutLength(message) : message, text, Boolean(times?.at))))
-  const isPromise = kind !== 'task' && commitmentLike20(clause)
+  const { times, isMore } = timeToKeep({ kind, text, given, clause, isOfWords, written }, timeOfAsking(chat))
   const isKept = ([name]: [string, unknown]) =>
     !(timeFields as readonly string[]).includes(name) || name in (times ?? {})
   const kept = Object.fromEntries(Object.entries(given).filter(isKept))
-  const each = times ? null : timeIn(clause)
-  const lacks = times ? undefined : namesSeconds(clause) ? 'minutes' : namesHourOfToday(clause) ? 'future' : undefined
-  const clock = times && clockIn(clause, times)
-  const later = isOfWords && typeof times?.at === 'string' && laterHour(clause, text, Date.now(), userZone())
+  const isPromise = kind !== 'task' && commitmentLike20(clause)
   const replaces = kind !== 'task' && !isPromise ? replacedBy(text, clause, chat)?.localId : undefined
   const meant: ReminderMeant = {
     ...(wakes(clause, text) && { isAlarm: true }),
     ...(isPromise && { isPromise }),
     ...(isMore && { isMore }),
-    ...(lacks && { lacks }),
-    ...(!times && written && isForeign(clause) && { unread: written }),
-    ...(each?.said.every && { each: clause.slice(each.start, each.end) }),
-    ...(clock && { clock }),
-    ...(later && { laterHour: later }),
+    ...(times ? besideTime(times, clause, text, isOfWords) : insteadOfTime(clause, written)),
     ...(replaces && { replaces }),
   }
   return {
@@ -128,6 +103,51 @@ export function orderOf(
     schedule: { kind, text, args: { ...kept, ...times } },
     ...(Object.keys(meant).length > 0 && { reminderMeant: meant }),
     ...(isOfWords && { timeFromWords: true }),
+  }
+}
+
+interface Ordered extends Required<Pick<Given, 'kind' | 'text'>> {
+  given: Record<string, unknown>
+  clause: string
+  isOfWords: boolean
+  written: string
+}
+
+/** With the day on which it ends, and whether more was said of its time than that. */
+function timeToKeep(
+  { kind, text, given, clause, isOfWords, written }: Ordered,
+  now: number,
+): { times: RuleArguments | null; isMore: boolean } {
+  const isRead = !isOfWords && !isForeign(clause)
+  const message = isRead ? (ordersAlarm(clause, text) ? timerTime(clause) : clause) : ''
+  const asked = given.on ? given : timesOf(message, given, text, ordersAlarm(clause, text), now)
+  const wanted = kind === 'task' ? asked : countedFromNow(asked, now)
+  const mayEnd = wanted && !wanted.on && readRules(wanted)
+  const until = mayEnd ? untilLastDay(wanted, isOfWords ? clause : message, text, Date.now()) : null
+  if (until) return { times: until.times, isMore: !given.step && !isOfWords && saysMoreOfTime(until.rest, text, true) }
+  // "Até quarta" may be a fourth, and "til torsdag" is Danish: the model has understood when it ends.
+  const asWritten = mayEnd ? untilLastDay(wanted, written, text, Date.now()) : null
+  const times = asWritten?.times ?? (wanted && slowed(wanted))
+  // "Tuesdays. Brown one this week, green next": whoever has written "every 2 weeks" has understood it.
+  if (given.step || given.on) return { times, isMore: false }
+  const rest = asWritten ? withoutLength(message) : message
+  return { times, isMore: (times !== wanted && !asWritten) || saysMoreOfTime(rest, text, Boolean(times?.at)) }
+}
+
+function besideTime(times: RuleArguments, clause: string, text: string, isOfWords: boolean): ReminderMeant {
+  const clock = clockIn(clause, times)
+  const later = isOfWords && typeof times.at === 'string' && laterHour(clause, text, Date.now(), userZone())
+  return { ...(clock && { clock }), ...(later && { laterHour: later }) }
+}
+
+/** Why it has none, and what was said of it all the same. */
+function insteadOfTime(clause: string, written: string): ReminderMeant {
+  const each = timeIn(clause)
+  const lacks = namesSeconds(clause) ? 'minutes' : namesHourOfToday(clause) ? 'future' : undefined
+  return {
+    ...(lacks && { lacks }),
+    ...(written && isForeign(clause) && { unread: written }),
+    ...(each?.said.every && { each: clause.slice(each.start, each.end) }),
   }
 }
 
