@@ -196,7 +196,7 @@ const isToldOf = (what: string, chat?: Chat) => {
   const isHeard = chat?.messages.some(isAnswer) ?? false
   // "Note how much he gets": what answers that is meant.
   const [first = '', ...others] = what.split(/\s+/)
-  if (others.length > 0 && says(first, 'asks') && !/[\d:：?？]/.test(what)) return isHeard
+  if (others.length > 0 && (says(first, 'asks') || thatWhich.test(what)) && !/[\d:：?？]/.test(what)) return isHeard
   return (
     isOpen &&
     (words.length <= mostInName || withMoreOfIt.test(what)) &&
@@ -206,6 +206,8 @@ const isToldOf = (what: string, chat?: Chat) => {
   )
 }
 const mostInName = 3
+/** "Lo que tengo que llevar" */
+const thatWhich = /^(?:lo que|ce qu[e'’]|quello che|o que)(?!\p{Ll}{2})/iu
 /** "Den Preis mit Buch", and not "die Liste liegt bei Mama" */
 const withMoreOfIt =
   /^\p{L}+ \p{L}+ (?:of|for|with|without|mit|ohne|von|für|de|du|des|avec|sans|con|sin|di|del|della|per|senza|com|sem|da|do) (?:\p{L}+ )?\p{L}+[.!\s]*$/iu

@@ -385,6 +385,7 @@ test.each([
     '11-06 14:00',
   ],
   ['Zaterdag om half elf.', '<een uur ervoor>', 'saturday 10:30', '11-07 09:30'],
+  ['On 14 November at 18:00, online a day later.', '<two hours before it ends>', '15 November 16:00', '11-14 16:00'],
   ['They take 35 minutes.', '<when they are done>', 'in 3 hours', '11-02 10:35'],
 ])('of “%s”, “%s” is no “%s”, which comes too late', async (answer, when, written, comes) => {
   await open()

@@ -57,7 +57,7 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   // "Remind me to fetch it", of “Fetch the key from under the pot”
   const now = wordsOfUser(chat.messages).at(-1) ?? ''
   const rest = words.filter((word) => !isAnyIn([word], now))
-  const isRestOfIt = (at: number) => rest.length > 1 && areAllIn(rest, read[at]!.content)
+  const isRestOfIt = (at: number) => rest.length > 1 && areAllIn(rest, answerAt(at))
   const brought = read.flatMap((one, at) => (bringsTexts(one, chat) ? at : []))
   // “The cheaper one: 4000 euros, in three weeks” is of the mail that says so.
   const told = text.replace(/^[^:“]*: (?=\S)/, '').replace(/^“|[”.\s]+$/g, '')

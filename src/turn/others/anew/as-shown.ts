@@ -32,7 +32,7 @@ import { isAtPlace } from '#understand/told-before'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
-import { isFiller, says } from '#wishes/said'
+import { is, isFiller, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
@@ -210,8 +210,11 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
     if (reminder) return { text: withoutPlaces(reminder.text ?? '', chat), asked: '', isReminder: true }
     // “I measured 226 volts. Is that much?”
     const isOwn = one.role === 'user' && one !== message && at >= firstOwn
-    // "Do it" and "Keep track of it" tell nothing.
-    const isOrder = (said: string) => isToldAsOrder(said) || (Boolean(messages[at + 1]?.ordered) && says(said, 'it'))
+    // "Do it", "Save the recipe" and "And the day before" tell nothing.
+    const isOrder = (told: string) =>
+      isToldAsOrder(told) ||
+      (Boolean(messages[at + 1]?.ordered) &&
+        (says(told, 'it') || is(said(told).pieces[0], 'and', 'store', 'keep', 'notes')))
     const isTold = (said: string) => !isQuestion(said) && !isOrder(said) && tellingIn(said).length > 0
     const told = isOwn ? sentencesOf(surelyOwn(one)).filter(isTold) : []
     return { text: told.join(' '), asked: '' }

@@ -72,6 +72,9 @@ const aDay = 24 * 60
 const thingsOf = (sentence: string) => eachThingOf(sentence).map((text) => ({ text }))
 /** “Reed, 0664 111 222” */
 function wholeThingsOf(sentence: string) {
+  const times = eachTimeOf(sentence)
+  // “Tuesday, 10 November, at 8:30, or Thursday at 16:00”
+  if (times.length > 1 && times.every(({ time, text }) => time === text)) return times
   const starts = eachThingOf(sentence).map((thing) => sentence.indexOf(thing))
   return starts.map((start, at) => ({ text: sentence.slice(start, starts[at + 1]).replace(/[\s,;]+$/, '') }))
 }
@@ -106,7 +109,7 @@ function partsOf(
 }
 /** “On 10. November” is neither the end of a sentence nor the tenth of a list. */
 const ofDate = /(?<!\d)(\d{1,2})\.(?=\s(?:jan|feb|feber|mär|apr|mai|jun|jul|aug|sep|okt|nov|dez)\p{L}*)/giu
-const leadingAnd = new RegExp(`^(?:${sayingOf('and', 'andElsewhere')})\\s`, 'iu')
+const leadingAnd = new RegExp(`^(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou)\\s`, 'iu')
 
 function answersOfAll(turn: Reading): Shown[] {
   const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)

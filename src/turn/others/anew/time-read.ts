@@ -30,6 +30,7 @@ import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
+import { answersOf } from '#turn/others/anew/parts-read'
 import { eachPart, hasDay, spansIn, timesByDay, withWholeTimes } from '#turn/others/anew/told-times'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
@@ -112,7 +113,11 @@ function asTold(written: string, { value, own, order, lines, turn }: Gap): strin
     return read && (minutes === 0 || !isOfDays || read.days.length > 0) ? read : null
   }
   const { told: read, isOfThat } = toldOf(named, { messages }, find) ?? {}
-  if (!read || !(lines || isOfThat || (isExact && !event))) return written
+  // "Before it ends", "antes de que llegue"
+  const last = turn.chat.messages[answersOf(turn.chat).at(-1) ?? -1]?.content ?? ''
+  const isOfLast = () => timesTold(withWholeTimes(last)) !== null
+  const isOfIt = !event || ((says(event, 'it', 'person') || /^que \p{L}+$/u.test(event)) && isOfLast())
+  if (!read || !(lines || isOfThat || (isExact && isOfIt))) return written
   const { days, clocks } = read
   // "Put it in the diary, and remind me the day before" speaks of both days.
   if (isBare && !lines && days.includes(dayText(at))) return written
