@@ -7,7 +7,7 @@ const closer = 3
 const mostDots = 4_500_000
 
 /** What a shape is to be read as, while it looks like another one. */
-type Other = 'surely' | 'perhaps' | 'none'
+type Other = 'digit' | 'surely' | 'perhaps' | 'none'
 /** Of each font, for each shape and what it reads as. */
 export type Known = WeakMap<Font, Map<string, Other>>
 
@@ -36,11 +36,11 @@ export async function readAsOthers(page: PDFPageProxy, words: readonly Words[], 
     }
   }
   const isWrong = (ofFont: Map<string, Other>) => {
-    const others = [...ofFont.values()].filter((other) => other === 'perhaps').length
+    const others = [...ofFont.values()].filter((other) => /surely|perhaps/.test(other)).length
     return others >= leastOthers && others > ofFont.size * leastShare
   }
   const isTold = ({ letter, ofFont }: (typeof glyphs)[number]) =>
-    ofFont.get(keyOf(letter)) === 'surely' || isWrong(ofFont)
+    /digit|surely/.test(ofFont.get(keyOf(letter)) ?? '') || isWrong(ofFont)
   return new Set(glyphs.filter(isTold).map(({ letter }) => letter))
 }
 /** Writing like that of a hand has a letter or two that look like others, but no digits. */
@@ -126,7 +126,10 @@ export function drawsOthers(font: string): boolean {
   const found = letters.map(
     (letter) => shapesIn([`${high}px ${font}`], letter).map((shape) => otherThan(letter, shape))[0],
   )
-  return found.includes('surely') || found.filter((other) => other === 'perhaps').length > letters.length * leastShare
+  return (
+    found.some((other) => other === 'digit' || other === 'surely') ||
+    found.filter((other) => other === 'perhaps').length > letters.length * leastShare
+  )
 }
 
 function shapesIn(fonts: readonly string[], text: string): Shape[] {
@@ -147,17 +150,23 @@ const letters = [...digits, ...'abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUV
 /** Hardly to be told from each other, in one font or another. */
 const alike = 'Ii1lLjJtfr| Oo0QDCGce6 Ss5 Zz2 Uu Vv Xx Ww Kk Pp B8 Yy gq9a hn bh NMH'.split(' ')
 const isAlike = (one: string, other: string) =>
-  one === other || alike.some((group) => group.includes(one) && group.includes(other))
+  one.toLowerCase() === other.toLowerCase() || alike.some((group) => group.includes(one) && group.includes(other))
 
 function otherThan(text: string, shape: Shape): Other {
   // No shape is as many letters at once.
   if (/[\w ]{5}/.test(text)) return 'surely'
   const far = (letter: string) => shapesOf(letter).reduce((least, one) => Math.min(least, farFrom(shape, one)), 9)
-  const own = far(text)
-  const isOneOf = (others: readonly string[]) =>
-    others.some((other) => !isAlike(other, text) && far(other) < Math.min(farthest, own / 1.3))
-  if (digits.includes(text) && isOneOf(digits)) return 'surely'
-  return isOneOf(letters) ? 'perhaps' : 'none'
+  // Many a font writes small letters like capitals.
+  const own = Math.min(far(text), far(text.toLowerCase()), far(text.toUpperCase()))
+  const isCloserTo = (others: readonly string[], factor: number) =>
+    others.some((other) => !isAlike(other, text) && far(other) < Math.min(farthest, own / factor))
+  if (digits.includes(text) && isCloserTo(digits, perhaps)) return 'digit'
+  if (letters.includes(text) && !thin.test(text) && isCloserTo(letters, surely)) return 'surely'
+  return isCloserTo(letters, perhaps) ? 'perhaps' : 'none'
 }
+/** Each font has its own way to make them as wide as others. */
+const thin = /[ijlrtf1]/i
+/** So much more like another letter. By the second, a letter or two of a hand are as well. */
+const [surely, perhaps] = [2, 1.3]
 /** What looks like no letter at all, as a sign or a flourish, is none of them. */
 const farthest = 0.45

@@ -57,6 +57,7 @@ test.each([
   ],
   ['other digits', '1234567', '4785923', 'IBAN [4785923]'],
   ['another digit', '7', '2', 'IBAN 123456[2]'],
+  ['another letter', 'D', 'n', '[n]ear Ann'],
   ['what it shows', 'abc', 'abc', ''],
 ])('a font whose letters are read as %s shows nobody what is read', async (_, shown, other, unseen) => {
   const read = Object.fromEntries([...shown].map((sign, at) => [sign, other[at]!]))

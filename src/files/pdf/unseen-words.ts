@@ -16,6 +16,8 @@ interface Drawn extends Letter {
   isSeen: boolean
   /** Something else is drawn there, as what it was recognised in. */
   isOnInk: boolean
+  /** It looks like another one. */
+  isOther?: true
 }
 
 /**
@@ -36,7 +38,7 @@ export async function unseenOn(page: PDFPageProxy, known: Known = new WeakMap())
   if (tellsColours()) {
     await compare(page, words, whole)
     const seen = words.filter(({ letters }) => letters.some((one) => isLetter(one) && one.isSeen))
-    for (const letter of await readAsOthers(page, seen, known)) Object.assign(letter, { isSeen: false })
+    for (const letter of await readAsOthers(page, seen, known)) Object.assign(letter, { isSeen: false, isOther: true })
   } else for (const one of words) guess(one)
   const tiny = words.flatMap(({ letters }) => (isTiny(letters, scale) ? letters : []))
   // The letters of a plan may all be that small, and are read by coming closer.
@@ -197,7 +199,7 @@ function toTell(pieces: readonly Piece[]): Piece[] {
   // Many programs lay what they have recognised in a scan over or below its picture, and there is hardly anything else on such a page.
   const isScan = lengthOf(seen) < Math.min(mostOnScan, lengthOf(unseen) / 2)
   const isKnown = (one: Piece) =>
-    isSign.test(one.str) ||
+    (isSign.test(one.str) && !one.letters.some(({ isOther }) => isOther)) ||
     (isScan && isOnInk(one)) ||
     // A shadow, or what was there before a form was filled in.
     seen.some(({ str, x, y }) => str === one.str && Math.hypot(x - one.x, y - one.y) < one.height / 2)
