@@ -161,6 +161,7 @@ export const notePresses = {
     const where = await askWhere('Move', note)
     if (where) change(['notes74'], `Moved to ${where}`, () => Object.assign(note, { structure: where, at: Date.now() }))
   }),
+  /** A second note, in another section. Nothing goes to the clipboard. */
   copyNote: withNote(async (note) => {
     const where = await askWhere('Copy', note)
     if (where) change(['notes74'], `Copied to ${where}`, () => copyNote(state.notes74, note, where, Date.now()))
