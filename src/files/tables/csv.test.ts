@@ -15,6 +15,25 @@ test.each([
   ['Datum;Betrag, netto;Zweck\n1.3.2026;1.234,56;"Miete; warm"', '| 1.3.2026 | 1.234,56 | Miete; warm |'],
   ['Day\tSum\n1.3.\t4,5', '| 1.3. | 4,5 |'],
   ['"a;b;c",d\n1;2,3', '| 1;2 | 3 |'],
+  ['Umsätze, Konto 1\nTag;Betrag\n1.3.;4,50', '| 1.3. | 4,50 |'],
+  ['Umsätze, Konto 1\n\nTag;Betrag\n1.3.;4,50\n2.3.;-5,50 €\nSumme;-1,00', '| Summe | -1,00 |'],
+  ['Umsätze, Konto 1\r\nWas;Betrag\r\nRewe, Berlin;4,50\r\nAldi, Bonn;3,20\r\n', '| Aldi, Bonn | 3,20 |'],
+  ['Umsätze, Konto 1\n1.3.;4,50\n2.3.;1.234,56', '| 2.3. | 1.234,56 |'],
+  [
+    'Inhaber, Max\nKonto, 1\nStand, März\nTag;Was;Betrag\n1.3.;Miete;4,50\n2.3.;Gas;5,50\n3.3.;Öl;1,00',
+    '| 3.3. | Öl | 1,00 |',
+  ],
+  ['"Umsätze, Konto 1"\n"Tag";"Betrag"\n"1.3.";"4,50"', '| 1.3. | 4,50 |'],
+  ['Sales, all shops\nShop\tSum\nBonn\t1,234,567\nRome\t2,345.10', '| Rome | 2,345.10 |'],
+  ['1.3.;4,50\n2.3.;5,50', '| 2.3. | 5,50 |'],
+  ['Tag;Betrag, netto\n1.3.;4,50\n\nSumme, alles;4,50', '| Summe, alles | 4,50 |'],
+  ['Sales; March\nShop,Sum\nBonn,12.50\n"Rome; new",3', '| Rome; new | 3 |'],
+  ['Sales; March\nShop,Sum\nBonn,"1,234.50"\nTotal,"1,234.50"', '| Total | 1,234.50 |'],
+  ['Name,Tags\nTom,red;blue\nAnn,green;grey', '| Ann | green;grey |'],
+  ['id,line\n1,0;0;1;1\n2,0;5;1;2', '| 2 | 0;5;1;2 |'],
+  ['Name, Age, Likes\nTom, 5, tea; milk\nAnn, 6, figs; nuts', '| Ann | 6 | figs; nuts |'],
+  ['1,2,3\n4,5,6', '| 4 | 5 | 6 |'],
+  ['Only one column\n4\n5', '| 5 |'],
 ])('%j has the cells that its program has written', (text, last) => {
   expect(csvToTableText65({}, text).text.split('\n').at(-1)).toBe(last)
 })

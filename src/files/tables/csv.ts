@@ -1,13 +1,27 @@
 import { lettersOf } from '#files/office/letters'
 
 /**
- * Where numbers have a comma, as in "412,50", tables are written with semicolons; some programs take tabs. The first line
- * tells, since it seldom holds numbers.
+ * Where numbers have a comma, as in "412,50", tables are written with semicolons; some programs take tabs. The separator gives most
+ * lines as many cells as the line above has; the first line tells where that is undecided. So a title above or a sum below misleads nobody.
  */
 function separatorOf(text: string): string {
-  const [first = ''] = /\S.*/.exec(text.slice(0, 100_000)) ?? []
-  const count = (sign: string) => first.replace(/"[^"]*"/g, '').split(sign).length
-  return [';', '\t'].find((sign) => count(sign) > count(',')) ?? ','
+  const unquoted = text.slice(0, 100_000).replace(/"[^"]*"/g, '')
+  const lines = unquoted.replace(/[;\t][^;\t\r\n]*/g, withoutDecimalComma).split(/[\r\n]+/)
+  const filled = lines.filter((line) => line.trim())
+  const fit = (sign: string) => {
+    const cells = filled.map((line) => line.split(sign).length)
+    return {
+      sign,
+      lines: cells.filter((count, at) => count > 1 && count === cells[at - 1]).length,
+      first: cells[0] ?? 0,
+    }
+  }
+  const [best] = [',', ';', '\t'].map(fit).sort((a, b) => b.lines - a.lines || b.first - a.first)
+  return best!.sign
+}
+
+function withoutDecimalComma(cell: string): string {
+  return /^[^,]*\d(?:,\d+)+[^,]*$/.test(cell) ? cell.replaceAll(',', '') : cell
 }
 
 /**
