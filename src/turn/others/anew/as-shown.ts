@@ -25,7 +25,7 @@ import {
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
-import { withPlaceRead } from '#turn/others/read-where'
+import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
 import { bringsTexts } from '#turn/others/whose-word'
 import { withoutPlaces } from '#understand/place-read'
 import { isAtPlace } from '#understand/told-before'
@@ -157,7 +157,8 @@ export const ofOnePlace: Step = (text, { value, own, order, turn, lines }) => {
     areAllIn(heard, `${asked} ${shown}`) &&
     areFiguresIn(text, `${value} ${asked} ${shown}`) &&
     denies(text) === denies(sentencesMeant(text, { asked, text: shown })) &&
-    (vitalDataIn(text).length === 0 || isSaidIn(shown, text))
+    // “Ben wants his 20 euros, Ann her tent” is no “Give Ann 20 euros”.
+    (!wantsMoney(text) || isSaidIn(shown, text))
   // "Give Will his syrup", of what three get: whose number it is, stands there.
   const isChosen = all.some((one) => isOneOfSeveral(text, one.text))
   if (!isChosen && isOwnWording && (heard.length === 0 || those.some(isThere))) return text
