@@ -8,6 +8,7 @@ import { corrected, numbers, withTeller, withTheRest, wordsOf } from '#memory/li
 import { isList } from '#memory/lists/lines-of-list'
 import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
 import {
+  headOf,
   lineAbout,
   lineMeant,
   lineNear,
@@ -92,19 +93,16 @@ function calledAnew(what: string, text: string): Order | null {
   return isSame ? kind.order(id, 'rename', begunLarge(withTheRest(title, text))) : null
 }
 
-/** What stands around it stays. */
-const exchangedPart = ({ note, line, start, end }: Part, text: string): Order => ({
-  intent: 'note_action',
-  note105: {
-    action: 'update',
-    note: note.id,
-    text: note.text.replace(
-      line,
-      () => line.slice(0, start) + (start === 0 ? begunLarge(text.trim()) : text.trim()) + line.slice(end),
-    ),
-  },
-  isWholeNote: true,
-})
+/** What stands around it stays. “Bella’s owner: 07700 …”, of “Pugs’ owner: 07700 …”, brings its own name along. */
+function exchangedPart({ note, line, start, end }: Part, text: string): Order {
+  const from = headOf(text) && start === headOf(line).length ? 0 : start
+  const now = line.slice(0, from) + (from === 0 ? begunLarge(text.trim()) : text.trim()) + line.slice(end)
+  return {
+    intent: 'note_action',
+    note105: { action: 'update', note: note.id, text: note.text.replace(line, () => now) },
+    isWholeNote: true,
+  }
+}
 
 const isTitle = (what: string) =>
   recordsCalled(what, 'rename').some(({ title }) => title.toLowerCase() === what.trim().toLowerCase())

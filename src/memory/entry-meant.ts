@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { namesPressure, pressureMended } from '#memory/log/blood-pressure'
@@ -170,8 +171,11 @@ const isFirst = saying('theFirst')
 /** Whether something was logged, or put right, right before. */
 export function hasJustLogged(chat?: Chat): boolean {
   const { intent, life98 } = chat?.conv20?.lastUnderstanding20 ?? {}
-  return intent === 'log_action' && ['log', 'change', undefined].includes(life98?.action) && lifeLog98List().length > 0
+  const isSorted = intent === 'log_action' && ['log', 'change', undefined].includes(life98?.action)
+  // A model at home orders while it answers, and then the message itself was the last to be understood.
+  return (isSorted || logs.test(lastSaid(chat)?.ordered ?? '')) && lifeLog98List().length > 0
 }
+const logs = /^```(?:log\n.*\d|entry\n)/
 
 const anHour = 3_600_000
 /** One message may have logged several. */

@@ -27,7 +27,7 @@ import {
   schedulerMirrorRead20,
   waitingAbove,
 } from '#schedule/reminders-here'
-import { timeInstead } from '#schedule/time-put-right'
+import { hourRefused, timeInstead } from '#schedule/time-put-right'
 import { saysOnly } from '#wishes/answers'
 import { saying, sayingOf } from '#wishes/patterns'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
@@ -197,7 +197,7 @@ const eachEvening = /^(?:in|at|am|por|de|di|la|le|à|na)\s|s$/iu
 export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | null {
   const later = withThoseAlong(putOff(clause, chat), chat) ?? leftOut(clause, chat)
   if (later) return later
-  const last = justSet(chat)
+  const last = setAtHourRefused(clause, chat)
   if (!last) return null
   const text = last.text ? corrected(last.text, clause) : null
   if (text !== null) return { wants: 'reword', task: last.localId, text }
@@ -221,6 +221,19 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
   return when && wholeTime(when) && !isRelative(before) && !isDayBefore(before)
     ? { wants: 'change', task: last.localId, when }
     : null
+}
+
+/** "Rather Wednesday at 8, not 9", right after two were set at once: the one for 9. Where none is, a model knows which. */
+function setAtHourRefused(clause: string, chat?: Chat): Reminder | undefined {
+  const last = justSet(chat)
+  const refused = hourRefused(clause)
+  if (!chat || !last || !refused) return last
+  const before = chat.messages.slice(0, chat.messages.indexOf(lastSaid(chat)!) + 1)
+  const since = before.slice(before.findLastIndex(({ role }) => role === 'user') + 1)
+  const those = since.flatMap(({ reminderId, isListed }) => (!isListed && reminderNamed(reminderId)) || [])
+  if (those.length < 2) return last
+  const [one, ...others] = those.filter(({ nextTs }) => isSameOnDial(partsIn(nextTs ?? 0, userZone()), refused))
+  return others.length === 0 ? one : undefined
 }
 
 /** "A bench, 1.40 long, call her at 5" – "1.20, sorry": that is how long the bench is, and no hour. A model knows. */

@@ -34,7 +34,7 @@ import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { untilLastDay, withoutLength } from '#schedule/last-day-said'
 import { ordersAlarm, sleepsNow } from '#schedule/time-of-model'
-import { says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 declare module '#wishes/intents' {
@@ -223,7 +223,8 @@ function timesOf(
   const heard = isRelative(message) ? null : timeIn(message)
   const each = isExact ? eachBefore(message, textOf(given.at)) : null
   if (each) return argumentsFor(each, thing, now, zone)
-  const isLess = given.at && (heard?.said.every || heard?.said.everyMinutes) && !isOfOthers(message, heard)
+  const isEach = heard && (heard.said.every || heard.said.everyMinutes) && !isOfOthers(message, heard)
+  const isLess = given.at && isEach && !wantsNextAlone(message)
   if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
   const written = isExact ? null : wholeTime(textOf(given.at))
   // "Every day at half six", for which a model has written "today 6:30": how often was said, and which half six it has understood.
@@ -261,6 +262,10 @@ function eachBefore(message: string, at: string): SpokenTime | null {
   if (!event || !every || !isOfIt || others.length > 1 || !others.every(isHour)) return null
   return { ...event, said: { ...event.said, clock: { h: written.h, mi: written.mi, isExact: true } } }
 }
+
+/** "Every 6 hours, tell me the next one": the others aren't asked for. "Every day from next Monday" is all of them. */
+const wantsNextAlone = (message: string): boolean =>
+  said(message).pieces.some((piece, at, pieces) => is(piece, 'onward') && !is(pieces[at + 1], 'time', 'when'))
 
 /** "They close early on Wednesdays. Put it back" tells why, and not how often. */
 function isOfOthers(message: string, { start }: SpokenTime): boolean {

@@ -1,6 +1,7 @@
 import { userZone } from '#core/zone'
 import { timeIn, wholeTime } from '#rules/asks/reminder-asks'
 import { clockText } from '#rules/time/calendar'
+import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isSlip } from '#wishes/mended-time'
 import { is, said } from '#wishes/said'
@@ -17,6 +18,13 @@ export function timeInstead(clause: string): string | null {
   // "Every month I mean" leaves open on which day.
   const wanted = wholeTime(time.text)
   return wanted && ruleArgumentsOf(wanted, Date.now(), userZone()) ? time.text : null
+}
+
+/** "At 8, not 9" */
+export function hourRefused(clause: string): SpokenTime['said']['clock'] {
+  const { pieces } = said(clause)
+  const refused = pieces.find((piece, at) => is(piece, 'time') && is(pieces[at - 1], 'not', 'no'))
+  return wholeTime(refused?.text ?? '')?.said.clock
 }
 
 /**

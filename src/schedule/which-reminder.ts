@@ -149,7 +149,9 @@ function onlyOn(day: DayOfList | null, those: readonly Reminder[]): Reminder | u
 
 /** "And on Wednesday at 8 already", which names nothing: the only one that comes then. */
 export const onlyOfDay = (clause: string): string => {
-  const one = onlyOn(dayOfList(dayNamed(clause)), waiting())
+  const day = dayNamed(clause)
+  // "She cancelled Fridays", without its apostrophe
+  const one = onlyOn(dayOfList(day) ?? dayOfList(day.replace(/s$/u, '')), waiting())
   return one ? titled(one).title : ''
 }
 

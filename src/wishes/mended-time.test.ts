@@ -24,6 +24,13 @@ test.each([
   ['the one at 6, make it 8', 'the one at 6, make it 8'],
   ['réveille-moi à 6h45 demain.. non 7h en fait', 'réveille-moi à 7h demain'],
   ['I work Monday to Friday, no weekends', 'I work Monday to Friday, no weekends'],
+  ['mejor el miércoles a las 8 no a las 9', 'mejor el miércoles a las 8 no a las 9'],
+  ['mañana a las 8, no, a las 9', 'mañana a las 9'],
+  ['amanhã às 8 não às 9', 'amanhã às 8 não às 9'],
+  ['domani alle 8 non alle 9', 'domani alle 8 non alle 9'],
+  ['demain à 8h pas à 9h', 'demain à 8h pas à 9h'],
+  ['erinner mich um 10 nicht um 9', 'erinner mich um 10 nicht um 9'],
+  ['remind me at 10 not 9', 'remind me at 10 not 9'],
 ])('“%s” means “%s”', (text, meant) => {
   expect(withMendedTime(text)).toBe(meant)
 })

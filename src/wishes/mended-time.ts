@@ -18,6 +18,8 @@ export function withMendedTime(message: string): string {
   )
   const next = pieces.findIndex((piece, at) => at > slip && !isSlip(piece) && !is(piece, 'no', 'mend', 'move', 'end'))
   const wanted = pieces[next]
+  // "At 8 and not at 9", "a las 8 no a las 9": the second one is refused, and takes no place.
+  if (slip >= 0 && next === slip + 1 && refuses(pieces[slip]!, wanted)) return message
   if (slip < 0 || !wanted || !(is(wanted, 'time', 'amount') || isNumber(wanted.text))) return message
   const before = timesIn(text.slice(0, pieces[slip]!.start))
   const old = before.at(-1)
@@ -36,6 +38,11 @@ export function withMendedTime(message: string): string {
   const rest = text.slice((isAtEnd ? pieces[last]! : wanted).end).replace(/^[\s,;]+/, ' ')
   return `${text.slice(0, old.start)}${now}${between}${rest}`
 }
+
+/** "No" is also the Spanish “not”, right before a time with its article: "no, a las 9" has a comma. */
+const refuses = ({ text, marks }: Piece, next?: Piece): boolean =>
+  marks.has('not') && (!/^(?:no|nein|non|não|nao)$/iu.test(text) || withArticle.test(next?.text ?? ''))
+const withArticle = /^(?:a las?|el|los|às?|à|alle|all['’]|il|na) /iu
 
 /** "Uh", "meglio": behind a time they put it right. */
 const mendsTime = isOneOf('mendsTime')

@@ -405,9 +405,9 @@ function noteNamed(name: string, isThere: boolean, isOpen: boolean = isThere): N
   const isJustList = justList.test(title)
   const isExact = (one: Note) => one.title.trim().toLowerCase() === title.toLowerCase()
   // "The Christmas list" is another one than "Christmas dinner", whichever of the two was begun first.
-  const isMeant = (one: Note) => isThere || isCalledLike(one.title, title)
-  const find = isThere ? findMeant : findRecords
-  const named = (those: Note[]) => (name && !isJustList ? find(those, title).filter(isMeant) : [])
+  const find = (those: Note[]) =>
+    isThere ? findMeant(those, title) : those.filter((one) => isCalledLike(one.title, title))
+  const named = (those: Note[]) => (name && !isJustList ? find(those) : [])
   const found = [
     notes.filter(isExact),
     // "Petersen" is the list of that name, and not the note about his bill.

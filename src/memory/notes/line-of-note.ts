@@ -107,9 +107,12 @@ const leastNamed = 2
 
 const tokensIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
 
-/** What stands between commas, without the name before a colon. */
+/** The name before a colon, with it: “Bookings: ” */
+export const headOf = (line: string): string => /^[^:：,;]{2,60}[:：]\s+/.exec(line)?.[0] ?? ''
+
+/** What stands between commas, without that name. */
 function partsOf(line: string): { start: number; end: number }[] {
-  const head = /^[^:：,;]{2,60}[:：]\s+/.exec(line)?.[0].length ?? 0
+  const head = headOf(line).length
   return Array.from(line.slice(head).matchAll(/[^\s,;](?:[^,;]|(?<=\d),(?=\d))*/g), ({ 0: part, index }) => {
     const bare = part.replace(/[\s.!]+$/, '')
     return { start: head + index, end: head + index + bare.length }

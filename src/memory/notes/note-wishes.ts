@@ -46,6 +46,7 @@ export const note: Wish = {
   ],
   // An "Einkaufszettel" is called like a note, and is a list.
   isSure: (found, clause, chat) =>
+    !takesOneBack(found.what) &&
     !meansSomebody(forWhom.exec(clause)?.[1] ?? '') &&
     (found.head ? !mayBeMore(found) && !says(found.head, 'shopping') : isPlainNote(found, clause, chat)),
   order({ what = '', keep, name, head, title, ...given }, clause, chat) {
@@ -120,6 +121,15 @@ const leavesOutWhat = (what: string): boolean =>
       piece.text.length < 3 ||
       namesMonth(piece.text),
   )
+
+/** "Note: tea, sugar, nappies, and petrol no, I've filled up": a model knows that these are for the shop, and which of them. */
+function takesOneBack(what: string = ''): boolean {
+  const parts = what.split(/[,;]\s+/)
+  const isShort = (part: string) => part.split(/\s+/).length <= mostInThing
+  const last = parts.at(-1)!
+  return parts.length > 2 && parts.slice(0, -1).every(isShort) && says(last, 'no', 'not') && !/^\s*no/i.test(last)
+}
+const mostInThing = 5
 
 /** "Note: lunch 8 euros" may be for the log, and "Note: 5 people are coming, what shall I cook?" asks. "Save a note: …" leaves nothing open. */
 const mayBeMore = ({ head = '', what = '' }: Found): boolean =>

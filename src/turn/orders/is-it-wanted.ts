@@ -19,6 +19,7 @@ import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { SpokenTime } from '#rules/time/said-time'
 import { waitingAbove } from '#schedule/reminders-here'
+import { onlyOfDay } from '#schedule/which-reminder'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isOfUser } from '#turn/of-user'
@@ -98,8 +99,11 @@ export async function judge(turn: Judging, given: readonly Written[], text: stri
   judged.wanted.push(...(anew?.wanted ?? []))
   judged.left.unshift(...(anew?.left ?? []))
   // "Rice" comes off the list before "two bags of rice" are put there.
-  const placeOf = ({ wish, found }: Written) =>
-    written.findIndex((order) => order.wish === wish && order.found.way === found.way)
+  // "2 hours today, what's that in all?": the sum is told once they are logged.
+  const placeOf = ({ wish, found }: Written) => {
+    const own = written.findIndex((order) => order.found === found)
+    return own >= 0 ? own : written.findIndex((order) => order.wish === wish && order.found.way === found.way)
+  }
   const wanted = judged.wanted.toSorted((one, other) => placeOf(one) - placeOf(other))
   return { ...anew, ...judged, wanted: [...wanted, ...offFormerList(wanted, own, turn.chat)] }
 }
@@ -372,8 +376,11 @@ function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean
   const name = found[of] ?? ''
   // "The evening one makes me sleepy" names a time of day, and no thing that could be over.
   const isNamed = sharesWord(name, text) && !said(name).pieces.every((piece) => is(piece, 'time', 'when', 'little'))
-  return !(isEnd || isOfKind || isToldAsOrder(text) || isNamed)
+  // "She cancelled Friday's" says which one by its day.
+  const isOfDay = wish.name === 'planned' && calledOff.test(text) && folded(onlyOfDay(text)) === folded(name)
+  return !(isEnd || isOfKind || isToldAsOrder(text) || isNamed || isOfDay)
 }
+const calledOff = saying('calledOff')
 
 const notNeeded = new RegExp(`(?<!\\p{L})(?:${eachSayingOf('notNeeded')})\\s*(?:$|[,.;!–—，。！])`, 'iu')
 

@@ -218,11 +218,30 @@ function weekOf(entry: LifeEntry, said: string): string {
   return each.length > 0 && !isState(entry) ? sum : ''
 }
 
+declare module '#core/generation' {
+  interface Generation {
+    /** What this message has had written into the log, by the names of the orders. */
+    logged?: string[]
+  }
+}
+
+/** "45, 45 and 60" are three, where the message says so: many a small model only orders the same once more. */
+function orderNamed(asked: Asked, written: string, message: string): string {
+  const name = nameOfOrder(asked, written)
+  const { generation } = asked
+  if (!name || !generation) return name
+  const before = (generation.logged ?? []).filter((one) => one === name).length
+  const [amount] = amountsIn(withoutDates(written))
+  const isSaidAgain = amountsIn(message).filter(({ value }) => value === amount?.value).length > before
+  generation.logged = [...(generation.logged ?? []), name]
+  return before > 0 && isSaidAgain ? `${name}-${before}` : name
+}
+
 /** A model may order two amounts of one message in turn: each is another one. */
 const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
-  const name = nameOfOrder(asked, written)
   // A good model's order is carried out as it stands, and "128 euro fuffzig" has its currency in the message alone.
   const message = asked.chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const name = orderNamed(asked, written, message)
   return entries.map((entry, place) => ({
     ...withCurrency(
       {

@@ -510,6 +510,8 @@ export const en = {
   sleepsNow:
     /(?:a|my|some) (?:\p{L}+ )?nap|nap(?:ping)?|l(?:ie|ying|ay(?:ing)?) down|(?:off|going|try(?:ing)?) to sleep|(?:from|off|after|done with) (?:the |my )?night(?:s| shift)/u,
 
+  // “She cancelled Friday's”
+  calledOff: /cancell?ed|call(?:ed|s) (?:it |that )?off|pulled out/u,
   // “No need, Paul's getting some”, right after a reminder for it
   notNeeded:
     /(?:(?:it|that)['’]?s )?(?:no need|not (?:needed|necessary))(?: any ?more| now| after all)?|(?:i |we )?(?:don['’]?t|won['’]?t) need (?:it|that|to|one|them)(?: any ?more| now| after all)?/u,

@@ -367,6 +367,7 @@ export const es: Patterns = {
   forTheNight: /a la cama|buenas noches/u,
   thisWeek: /esta semana/u,
   sleepsNow: /siesta|(?:voy|vamos) a dormir|(?:echarme|me echo|me acuesto|me tumbo)|(?:salgo|vengo) de noches?/u,
+  calledOff: /(?:cancel|anul)(?:[oó]|aron|ad[oa])|suspendi(?:[oó]|d[oa])/u,
   notNeeded: /(?:ya |al final )?no (?:hace falta|es necesario|lo necesito)/u,
 
   giftCards: /tarjetas? (?:de )?(?:regalo|steam|itunes|amazon|google play)/u,

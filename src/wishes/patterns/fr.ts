@@ -333,6 +333,7 @@ export const fr: Patterns = {
   forTheNight: /au lit|bonne nuit/u,
   thisWeek: /cette semaine/u,
   sleepsNow: /sieste|(?:vais|je) dormir|m['’]allonger?|(?:sors|rentre) de nuit/u,
+  calledOff: /annulée?s?|décommandée?s?/u,
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 
   giftCards: /cartes? (?:de )?(?:cadeaux?|steam|itunes|amazon|google play)/u,

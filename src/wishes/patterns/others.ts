@@ -28,5 +28,7 @@ export const others: Patterns = {
 
   lists: /(?:mijn|alle|onze) lijst(?:en|jes)|(?:moich|wszystkich|moje|wszystkie) list(?:ach|y)/u,
 
+  calledOff: /afgezegd|afgelast|odwoł(?:ał[aoi]?|ane|any)|inställ[td]|avbokat?|ställt in/u,
+
   andElsewhere: /en|och|og/u,
 }

@@ -311,6 +311,7 @@ export const pt: Patterns = {
   forTheNight: /(?:para|pra) a? ?cama|boa noite/u,
   thisWeek: /esta semana|nesta semana/u,
   sleepsNow: /soneca|cochilo|sesta|vou (?:dormir|deitar|me deitar)|(?:saio|venho) da noite/u,
+  calledOff: /(?:cancel|desmarc)(?:ou|aram|ad[oa])/u,
   notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
 
   giftCards: /cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play)/u,

@@ -1,3 +1,4 @@
+import { isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -172,9 +173,16 @@ function saysMore(text = '', value: string): boolean {
   return !hasGap(value) || !isWhole(value) || rest.length === 0 || !areAllIn(rest, value)
 }
 
-/** "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. */
+/**
+ * "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. That a reminder is done, as
+ * the app has said last, is nothing to be kept.
+ */
 const answerFor = (order: Written, column: string, value: string, { chat }: Reading): string =>
-  openTo(order).includes(column) && !ofOrder.includes(column) && hasGap(value) && (isPointing(value) || isWhole(value))
+  openTo(order).includes(column) &&
+  !ofOrder.includes(column) &&
+  hasGap(value) &&
+  (isPointing(value) || isWhole(value)) &&
+  !isOfApp(latestAnswer(chat) ?? {})
     ? lastRead(chat)
     : ''
 
