@@ -189,6 +189,17 @@ test.each([
   },
 )
 
+test.each([
+  ['create a project called Garden', 'I’ve created a project called Garden for you.', true],
+  ['leg ein projekt garten an', 'Ich habe das Projekt „Garten“ angelegt.', true],
+  ['crea un proyecto jardín', 'Lo siento, no puedo crear proyectos.', true],
+  ['make a project plan for the wedding', 'June: book the hall. July: invite everybody.', false],
+  ['how is the garden project going', 'You have planted the beans.', false],
+])('who orders “%s” and is answered “%s” is told where projects are made: %s', async (text, reply, isLed) => {
+  const answer = await checked(text, reply)
+  expect(answer.includes('“+”') || answer.includes('„+“') || answer.includes('«+»')).toBe(isLed)
+})
+
 test('two questions may have the same answer', async () => {
   const last = 'Yes, it is a prime number.'
   expect(await checked('Is 11 a prime number?', last, '', last)).toBe(last)

@@ -30,6 +30,7 @@ import { escapePattern } from '#rules/phrases'
 import { redactReply } from '#rules/safety/redact'
 import { cut } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
+import { settingsSays } from '#settings/says'
 import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
@@ -45,6 +46,7 @@ import { understandSays } from '#understand/says'
 import { saysYes, wantsWords } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
 import { clausesOf, statesSomething } from '#wishes/clauses'
+import { saying } from '#wishes/patterns'
 import { is, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
@@ -63,6 +65,7 @@ export const checks: Check[] = [
   { name: 'links', improve: checkLinks },
   { name: 'internal data', improve: hideInternals },
   { name: 'a greeting for an answer', improve: answerInstead },
+  { name: 'a project that no model makes', improve: leadToProjects },
   { name: 'a deed that nobody has done', improve: denyDeed },
   { name: 'a yes with which nothing was done', improve: denyYes },
   { name: 'a look that nobody has taken', improve: denyLook },
@@ -168,6 +171,16 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
 }
 
 const shortClaim = 200
+
+/** "Create a project called Garden" – "I've created it!", or "I can't": only the user can, and is told where. */
+function leadToProjects(turn: AnsweringTurn, reply: string): string | null {
+  const { text, chat, dispatch } = turn
+  const isOrdered = newProject.test(text) && !chat.build && !dispatch.handled && !isMedia(turn)
+  return isOrdered && reply.length < shortClaim && !/[?？]/.test(reply)
+    ? settingsSays(heardIn(turn))('at.project')
+    : null
+}
+const newProject = saying('newProject')
 
 /** Small models gladly say "Done, I have emailed Tom". Here no feature has taken the order, and no tool has run. */
 async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {

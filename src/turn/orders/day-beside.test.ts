@@ -62,6 +62,9 @@ test.each([
   ['Ben wrote "hey can you feed the cats on Sunday" rappelle moi ça', 'reminder', 'nourrir les chats', false],
   ['I’ve paid the window cleaner and that was fifteen pounds', 'log', 'spent 15 on the window cleaner', false],
   ['morgen muss ich zum Zahnarzt da kann ich nicht zum Chor', 'planned', 'Chor', false],
+  ['merk dir, was die Apotheke sagt', 'remember', 'Aspirin nach dem Essen', false],
+  ['remember what the chemist said', 'remember', 'aspirin after meals', false],
+  ['recuerda cuándo abre la farmacia', 'remember', 'De 9 a 14', false],
 ])('of “%s”, dictated in one breath and done as %s of “%s”, a question is left: %s', (text, name, what, isLeft) => {
   const wish = wishes.find((one) => one.name === name)!
   expect(askedWhenDone(text, [{ wish, found: { what }, clause: text }]) !== '').toBe(isLeft)

@@ -77,7 +77,10 @@ const sums = saying('asksOfLog')
  * words.
  */
 function asksInOneBreath(text: string, wanted: readonly Ordered[]): boolean {
-  const [asked = ''] = inOneBreath.exec(text.replace(quoted, ' ')) ?? []
+  const own = text.replace(quoted, ' ')
+  const [asked = ''] = inOneBreath.exec(own) ?? []
+  // "Remember what the chemist says": nothing stands before it but the order, so that is what is to be kept.
+  if (said(own.slice(0, own.length - asked.length)).pieces.every(({ marks }) => marks.size > 0)) return false
   const words = [...contentWords104(asked)]
   const taken = contentWords104(wanted.flatMap(({ found }) => Object.values(found)).join(' '))
   return (

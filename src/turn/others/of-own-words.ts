@@ -107,9 +107,15 @@ export const isAnyIn = (words: readonly string[], text: string): boolean => foun
 export const areAllIn = (words: readonly string[], text: string): boolean =>
   foundIn(words, text).length === words.length
 
-/** "The salad on Thursday", of “Kartoffelsalat machen” */
+/** "The salad on Thursday", of “Kartoffelsalat machen”, and "tomorrow's temps", of “Check the temperatures” */
 export const endsAsSaid = (text: string, own: string): boolean =>
-  tellingIn(own).some((word) => word.length > 3 && tellingIn(text).some((whole) => whole.endsWith(word)))
+  tellingIn(own).some((word) => {
+    const short = word.replace(/s$/, '')
+    return (
+      word.length > 3 &&
+      tellingIn(text).some((one) => one.endsWith(word) || (short.length > 3 && one.startsWith(short)))
+    )
+  })
 
 const isIdle = (word: string) =>
   said(word).pieces.every((piece) => is(piece, 'little', 'please', 'calendar', 'accounts'))

@@ -391,6 +391,7 @@ export const de = {
   sleepsNow:
     /hinlegen|(?:leg|lege) mich(?: \p{L}+)? hin|(?:jetzt|mal|kurz|bisschen) schlafen|(?:mittags|nacht)schlaf|nickerchen|(?:von|nach) der nacht(?:schicht|wache)?|aus dem nachtdienst/u,
   calledOff: /abgesagt|sagt (?:\p{L}+ )?ab|abgeblasen|(?:fällt|fiel) aus|ausgefallen/u,
+  newProject: /(?:lege?|mache?|erstelle?|eröffne)(?: (?:mir|uns|bitte|mal))*(?: ein)?(?: neues)? projekt/u,
   notNeeded:
     /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t|st)? (?:ich|wir|es|du)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,
 

@@ -510,6 +510,10 @@ export const en = {
   sleepsNow:
     /(?:a|my|some) (?:\p{L}+ )?nap|nap(?:ping)?|l(?:ie|ying|ay(?:ing)?) down|(?:off|going|try(?:ing)?) to sleep|(?:from|off|after|done with) (?:the |my )?night(?:s| shift)/u,
 
+  // A folder for chats, which people make by hand
+  newProject:
+    /(?:make|create|start|set up|open|add)(?: me| us)?(?: an?)?(?: new)? project(?! (?:plan|proposal|list|idea|timeline|in|with|that|using))/u,
+
   // “She cancelled Friday's”
   calledOff: /cancell?ed|call(?:ed|s) (?:it |that )?off|pulled out/u,
   // “No need, Paul's getting some”, right after a reminder for it

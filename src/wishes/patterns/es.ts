@@ -368,6 +368,7 @@ export const es: Patterns = {
   thisWeek: /esta semana/u,
   sleepsNow: /siesta|(?:voy|vamos) a dormir|(?:echarme|me echo|me acuesto|me tumbo)|(?:salgo|vengo) de noches?/u,
   calledOff: /(?:cancel|anul)(?:[oó]|aron|ad[oa])|suspendi(?:[oó]|d[oa])/u,
+  newProject: /(?:crea|haz|abre)(?:me)?(?: un)?(?: nuevo)? proyecto/u,
   notNeeded: /(?:ya |al final )?no (?:hace falta|es necesario|lo necesito)/u,
 
   giftCards: /tarjetas? (?:de )?(?:regalo|steam|itunes|amazon|google play)/u,

@@ -334,6 +334,7 @@ export const fr: Patterns = {
   thisWeek: /cette semaine/u,
   sleepsNow: /sieste|(?:vais|je) dormir|m['’]allonger?|(?:sors|rentre) de nuit/u,
   calledOff: /annulée?s?|décommandée?s?/u,
+  newProject: /(?:crée|fais|ouvre)(?:-moi)?(?: un)?(?: nouveau)? projet/u,
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 
   giftCards: /cartes? (?:de )?(?:cadeaux?|steam|itunes|amazon|google play)/u,

@@ -327,6 +327,7 @@ export const it: Patterns = {
   thisWeek: /questa settimana/u,
   sleepsNow: /pisolino|riposino|(?:vado|mi metto) a dormire|mi sdraio|(?:smonto|esco) dalla notte/u,
   calledOff: /annullat[oaei]|disdett[oaei]/u,
+  newProject: /(?:crea|fai|apri)(?:mi)?(?: un)?(?: nuovo)? progetto/u,
   notNeeded: /non (?:serve|occorre|c['’]è bisogno|è necessario)(?: più)?/u,
 
   giftCards: /cart[ae] (?:regalo|steam|itunes|amazon|google play)/u,

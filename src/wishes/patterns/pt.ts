@@ -312,6 +312,7 @@ export const pt: Patterns = {
   thisWeek: /esta semana|nesta semana/u,
   sleepsNow: /soneca|cochilo|sesta|vou (?:dormir|deitar|me deitar)|(?:saio|venho) da noite/u,
   calledOff: /(?:cancel|desmarc)(?:ou|aram|ad[oa])/u,
+  newProject: /(?:cri[ae]|faz|faça|abr[ae])(?:-me)?(?: um)?(?: novo)? projeto/u,
   notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
 
   giftCards: /cart(?:ão|ões)[ -](?:de )?(?:presente|oferta|steam|google play)/u,

@@ -166,6 +166,7 @@ export const zh = {
   forTheNight: /上床|晚安/u,
   thisWeek: /这(?:个?星期|周)|本周/u,
   sleepsNow: /午睡|小睡|睡一会|打个盹|刚下夜班/u,
+  newProject: /(?:新建|创建|建)(?:一个)?项目/u,
   notNeeded: /不(?:用|需要|必)了?/u,
 
   giftCards: /(?:礼品|充值|点)卡/u,

@@ -57,7 +57,8 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return written
   // “Nummer: …”, of a German "speicher die Nummer"
   const head = value.replace('<the number>', (gap) => (aNumber.test(own) ? `<${aNumber.exec(own)![0]}>` : gap))
-  if (lines) return withRead(head, lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – '))
+  const asAsked = (read: string) => (aNumber.test(own) ? tellingNumber(read) : read)
+  if (lines) return withRead(head, asAsked(lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – ')))
   // “Both dates” are in the answer.
   const isAll = (value.match(gaps) ?? []).every((one) => isThat(one) || says(asPointed(one), 'several'))
   const all = isAll ? lastTold(turn) : shownIn(turn, false)
@@ -82,7 +83,15 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   if (said) return withRead(value, said)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (asksForLanguage(own)) return `${written} (“${read}”)`
-  return wish.name === 'list' ? read : withRead(head, read, !there?.isAnswer && !there?.isReminder)
+  return wish.name === 'list' ? read : withRead(head, asAsked(read), !there?.isAnswer && !there?.isReminder)
+}
+
+/** "Save the number", of an answer that tells of a visit, and in one sentence where to ring. Of two numbers the rest tells whose they are. */
+function tellingNumber(read: string): string {
+  const [phone, ...others] = vitalDataIn(read).filter(({ kind }) => kind === 'phone')
+  const [sentence, ...more] = sentencesOf(read).filter((one) => phone && one.includes(phone.shown))
+  const isOne = others.length === 0 && more.length === 0 && /\p{L}{4}/u.test(sentence ?? '')
+  return isOne && sentence ? sentence.trim() : read
 }
 
 /**

@@ -37,7 +37,7 @@ const ofName = /\p{Lu}\p{L}+['’]s(?!\p{L})/u
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u
 /** And no "number 2" */
-export const aNumber = /(?<!\p{L})(?:number|nummer|n[uúù]m[eé]ro)(?!\p{L}|\s*\d)/iu
+export const aNumber = /(?<!\p{L})(?:number|nummer|nr|n[uúù]m[eé]ro)(?!\p{L}|\.?\s*\d)/iu
 const atThatTime = sayingOnly('atThatTime')
 export const isThen = (told: string): boolean => atThatTime.test(told)
 
