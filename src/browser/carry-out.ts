@@ -28,7 +28,9 @@ import { asNobody } from '#rules/pages/browser-profiles'
 import { plainAddress } from '#rules/safety/reach'
 import { cut } from '#rules/text'
 import { permsLoad6 } from '#tools/permission-store'
+import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
+import { isToldAsOrder } from '#wishes/told'
 
 /** What the chat is told, with the card of a page that was opened. */
 interface Told {
@@ -63,6 +65,11 @@ const besideTask = new Set(['close', 'hide', 'show', 'switch'])
 export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
   const asked = intent.again ?? chat.messages.findLast(isUsers)?.content ?? ''
   const running = taskMeant(intent, chat)
+  // "Did you book?" orders nothing, and whoever is at work would book.
+  if (running?.lvTask && isQuestion(asked) && !isToldAsOrder(asked)) {
+    await postAssistant20(chat, atWork(wordsIn(chat), running.lvTask))
+    return
+  }
   if (running && lvFeedInstruction145(running, asked)) {
     await postAssistant20(chat, wordsIn(chat)('takesUp', { host: running.lvTask?.host ?? '' }))
     return

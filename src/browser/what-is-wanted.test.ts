@@ -451,6 +451,20 @@ test.each([
   if (isForTask) expect(says(text)).toBeNull()
 })
 
+test.each([
+  ['no', true],
+  ['nein doch nicht', true],
+  ['no, déjalo', true],
+  ['no sugar please', false],
+])('right after a task was begun, “%s” ends it: %s', (text, ends) => {
+  const card = message('assistant', '', { lvTask: { jobId107: 'job107-a-b', status: 'working', host: 'shop.example' } })
+  lvActive32.set(chat.id, card)
+  expect(says(text, card)?.stops === true).toBe(ends)
+  // "Shall I set a reminder, too?" – "No"
+  expect(says('no', card, message('assistant', 'Shall I set a reminder, too?'))?.stops).toBeUndefined()
+  lvActive32.delete(chat.id)
+})
+
 test('the profile that is named goes with the page, and is nothing to be done there', () => {
   expect(says('Open shop.example with my work browser profile')).toMatchObject({
     url: 'shop.example',

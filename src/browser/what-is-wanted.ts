@@ -21,7 +21,7 @@ import { type BrowserChoice, browserChoiceIn } from '#rules/asks/own-chrome-asks
 import { type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/asks/sites-to-open'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
-import { isQuestion, saysOnly, saysYes, statesMore } from '#wishes/answers'
+import { isQuestion, saysNo, saysOnly, saysYes, statesMore } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 
 /** What a message wants of the browser beside the chat. Its own words say so: nothing else ever opens a page. */
@@ -154,7 +154,9 @@ function taskToRepeat({ messages }: Chat): BrowserTask | null {
 
 export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (!text.trim() || text.length > 500) return null
-  if (taskAtWork(chat.id) && stopsTask(text)) return intent('use', { stops: true })
+  // "No, never mind", right after it was begun, is nothing that it is to do as well.
+  const isTakenBack = saysNo(text) && lastSaid(chat)?.lvTask !== undefined
+  if (taskAtWork(chat.id) && (isTakenBack || stopsTask(text))) return intent('use', { stops: true })
   const again = saysOnly(text, 'retry') ? taskToRepeat(chat) : null
   if (again?.url) {
     const browserChoice = again.browserChoice19 ?? undefined

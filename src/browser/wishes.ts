@@ -1,11 +1,12 @@
 import { siteAsked } from '#browser/errands'
 import { pageOf } from '#browser/live/session'
-import { taskAtWork } from '#browser/task/latest'
+import { isAtWork, taskAtWork } from '#browser/task/latest'
 import { mayBeForPage, stepHere } from '#browser/what-is-wanted'
 import { answeredNow } from '#chats/message'
 import { isUsable } from '#connectors/records'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { asksOfDeed } from '#rules/answers/deed-claims'
 import { loginAsk } from '#rules/asks/login-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { homeOf } from '#rules/pages/known-sites'
@@ -40,6 +41,12 @@ function asksForTasks(clause: string): boolean {
   if (!ofBrowser.test(clause)) return false
   const rest = clause.replace(ofBrowser, ' ').replace(inWork, ' ').replace(/[?？]/g, ' ')
   return !/[\p{L}\p{N}]/u.test(rest) || saysOnly(rest, 'show', 'tell', 'words', 'asks', 'own', 'little', 'open', 'list')
+}
+
+/** What was done in the browser last has not come to its end. */
+function wasStopped({ messages }: Chat): boolean {
+  const task = messages.findLast(({ lvTask }) => lvTask?.jobId107)?.lvTask
+  return task !== undefined && task.status !== 'completed' && !isAtWork(task)
 }
 
 const saidIn = (chat: Chat) => answeredNow(chat)?.content ?? ''
@@ -101,6 +108,8 @@ export const wishes: Wish[] = [
     isOwn: true,
     isMeant: ({ site = '' }, message) =>
       said(site).marks.has('site') || said(message).marks.has('open') || said(message).marks.has('browser'),
+    // "Did you book?", after that was stopped: opened once more, it would be booked.
+    isPossible: (_, message, chat) => !(chat && wasStopped(chat) && asksOfDeed(message) && siteAsked(message) === ''),
     offer: 'Open it',
     order({ site }, clause) {
       const choice = browserChoiceIn(clause)?.choice

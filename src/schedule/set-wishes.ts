@@ -107,6 +107,8 @@ export const newReminder: Wish = {
     if (isUntimed && !lacksModel() && (reminder.text.match(bareHour)?.length ?? 0) > 1) return false
     // "Wake me on Friday in time": for what, and so when, the talk tells.
     if (inTime.test(reminder.text)) return false
+    // "Eye drops every 4 hours, the next ones at 6": what these are stands before them, and a model reads both.
+    if (says(reminder.text, 'onward') && saysOnly(reminder.text, 'onward', 'article', 'it', 'little')) return false
     // "…, and how long do eggs take?"
     if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
     if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
