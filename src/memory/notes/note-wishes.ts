@@ -125,9 +125,10 @@ const leavesOutWhat = (what: string): boolean =>
 /** "Note: tea, sugar, nappies, and petrol no, I've filled up": a model knows that these are for the shop, and which of them. */
 function takesOneBack(what: string = ''): boolean {
   const parts = what.split(/[,;]\s+/)
-  const isShort = (part: string) => part.split(/\s+/).length <= mostInThing
-  const last = parts.at(-1)!
-  return parts.length > 2 && parts.slice(0, -1).every(isShort) && says(last, 'no', 'not') && !/^\s*no/i.test(last)
+  const [thing, refused] = said(parts.at(-1)!).pieces.filter((piece) => !is(piece, 'and'))
+  // "…, he has no lights" tells something.
+  const isTaken = thing?.marks.size === 0 && is(refused, 'not', 'no')
+  return isTaken && parts.length > 2 && parts.slice(0, -1).every((part) => part.split(/\s+/).length <= mostInThing)
 }
 const mostInThing = 5
 
