@@ -118,7 +118,11 @@ const readers: readonly Reader[] = [
 ]
 
 /** What the words alone settle, without a model. */
-export function readAlone(now: Situation, generation: Generation): Reading | null {
+export const readAlone = (now: Situation, generation: Generation): Reading | null =>
+  settledBy(now, generation)?.reading ?? null
+
+/** The same, with the reader that has settled it. */
+export function settledBy(now: Situation, generation: Generation): { what: string; reading: Reading } | null {
   const wanted = (text: string) => withoutPoliteness(withoutGreeting(intentTextOf(text)))
   const own = wanted(now.text)
   const hasFiles = now.files.length > 0
@@ -130,7 +134,7 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   for (const { what, read, takesPaste } of readers) {
     if (isPasteAlone && !takesPaste) continue
     const settled = guard(`Looking for ${what}`, () => read(heard), null)
-    if (settled) return 'understanding' in settled ? settled : readingOf(settled, now.text)
+    if (settled) return { what, reading: 'understanding' in settled ? settled : readingOf(settled, now.text) }
   }
   return null
 }

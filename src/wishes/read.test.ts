@@ -3,8 +3,9 @@ import { newChat } from '#chats/new-chat'
 import { nowDoes } from '#models/abilities'
 import { listed } from '#rules/phrases'
 import { likelyBeside, read } from '#wishes/read'
-import { isWordOf, type WordClass } from '#wishes/said'
+import { isWordOf, type Mark, type WordClass } from '#wishes/said'
 import { wishes } from '#wishes/table'
+import { verbs } from '#wishes/told'
 import { en } from '#wishes/words/en'
 import table from './messages.tsv?raw'
 import strangers from './strangers.tsv?raw'
@@ -34,6 +35,18 @@ test('forms and signs name only classes of words that exist', () => {
   const known = new Set([...Object.keys(en), ...values])
   const named = wishes.flatMap(({ sure = [], signs = [] }) => [...sure, ...signs].flatMap((form) => form.split(/[ /]/)))
   expect(named.filter((one) => !known.has(one) && !known.has(one.replace(/[?!]$/, '')))).toEqual([])
+})
+
+test('a form that orders something has a verb that orders', () => {
+  const hasVerb = (form: string) => form.split(/[ /]/).some((one) => verbs.includes(one.replace(/[?!]$/, '') as Mark))
+  const orders = wishes.filter(({ reads, needsNoOrder }) => !reads && !needsNoOrder)
+  const silent = orders.flatMap(({ name, sure = [] }) =>
+    sure.filter((form) => form !== '*' && !hasVerb(form)).map((form) => `${name}: ${form}`),
+  )
+  // "Auf dunkel stellen" has its verb behind.
+  expect(silent, 'add its verb to `verbs` in told.ts, or nothing is ordered; `npm run why "…"` tells more').toEqual([
+    'look: onto look',
+  ])
 })
 
 test.each(Object.entries(import.meta.glob<Record<string, object>>('./words/*.ts', { eager: true })))(

@@ -167,12 +167,16 @@ function orderIn(pieces: readonly Piece[], text: string, chat?: Chat): Ordered |
   for (const wish of wishesThere()) {
     for (const form of wish.sure ?? []) {
       const found = fits(form, pieces, text)
-      if (!found || !(wish.isSure?.(found, clause, chat) ?? true)) continue
-      if (wish.reads?.(found) || wish.needsNoOrder?.(found, clause, chat) || isToldAsOrder(clause))
-        return { wish, found, clause }
+      if (found && !doubtOf({ wish, found, clause }, chat)) return { wish, found, clause }
     }
   }
   return null
+}
+
+/** Why what fits one of its forms is left to a model all the same. */
+export function doubtOf({ wish, found, clause }: Ordered, chat?: Chat): 'not sure' | 'no order' | null {
+  if (!(wish.isSure?.(found, clause, chat) ?? true)) return 'not sure'
+  return wish.reads?.(found) || wish.needsNoOrder?.(found, clause, chat) || isToldAsOrder(clause) ? null : 'no order'
 }
 
 /** How many classes of its largest set of signs are there. */
