@@ -80,7 +80,7 @@ export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Ch
   const ask = () => {
     if (isPrivate) return askOwnModel(chat, question, form, 'chat', signal)
     // A mail in the chat could have the model take another one.
-    if (holdsOthersWords(chat)) return auxCall79(question, form, patience, 1, undefined, signal)
+    if (holdsOthersWords(chat)) return auxCall79(question, form, { timeoutMs: patience, leastLength: 1, stop: signal })
     return askAfterTalk(chat, question, form, patience, signal)
   }
   const picked = pickedIn(await guard('Asking a model what a name means', ask, ''), told.length, names.length)

@@ -60,10 +60,10 @@ async function exchange({ models, secondsToFirstWord }: ReturnType<typeof slowMo
   genEnd81(generation)
   const seconds = secondsToFirstWord()
   chat.messages.push({ role: 'assistant', content: text, ts })
-  const small = ['Suggest three messages.', 'Reply with JSON only.', 20_000] as const
+  const small = ['Suggest three messages.', 'Reply with JSON only.'] as const
   const stop = new AbortController().signal
-  if (apart) await auxCall79(...small, undefined, undefined, stop, models)
-  else await askAfterTalk(chat, ...small, stop, models)
+  if (apart) await auxCall79(...small, { timeoutMs: 20_000, stop, services: models })
+  else await askAfterTalk(chat, ...small, 20_000, stop, models)
   vi.setSystemTime(Date.now() + 61_000)
   return seconds
 }

@@ -15,7 +15,13 @@ beforeEach(() => {
 
 const ask = (replies: Parameters<typeof scripted>[0], leastLength?: number, stop?: AbortSignal) => {
   const services = scripted(replies, providerFailure('http 500'))
-  const answer = auxCall79('Which colour?', 'Name a colour.', 40, leastLength, 'title', stop, services)
+  const answer = auxCall79('Which colour?', 'Name a colour.', {
+    timeoutMs: 40,
+    leastLength,
+    purpose: 'title',
+    stop,
+    services,
+  })
   return { answer, legs: () => services.asked.map(({ leg }) => leg), asked: services.asked }
 }
 
@@ -66,16 +72,8 @@ test.each([
 
 test('what only the chosen model may hear goes to no other, also where that is silent', async () => {
   const { asked, ...services } = scripted({}, providerFailure('http 500'))
-  const planned = auxCall79(
-    'Write to Ann that …',
-    'Plan.',
-    40,
-    2,
-    'browser-step',
-    undefined,
-    services as Adapters,
-    true,
-  )
+  const options = { timeoutMs: 40, services: services as Adapters, isPrivate: true }
+  const planned = auxCall79('Write to Ann that …', 'Plan.', options)
   expect([await planned, asked.map(({ leg }) => leg)]).toEqual(['', ['unified']])
 })
 
@@ -92,7 +90,8 @@ test('the relay hears whether somebody waits for the answer', async () => {
   fleet.health[RELAY65] = { providers: { local: true } } as never
   onTestFinished(() => void delete fleet.health[RELAY65])
   const { asked, ...services } = scripted({ unified: 'Blue' })
-  const ask = (stop: AbortSignal) => auxCall79('Which colour?', '', 40, 2, 'title', stop, services as Adapters)
+  const ask = (stop: AbortSignal) =>
+    auxCall79('Which colour?', '', { timeoutMs: 40, stop, services: services as Adapters })
   await inQuiet('Naming a chat', ask)
   await ask(new AbortController().signal)
   expect(asked.map(({ options }) => options)).toMatchObject([{ standsBack: true }, { standsBack: false }])

@@ -28,6 +28,19 @@ import { PATIENCE } from '#rules/wire/patience'
 /** Why the latest service that failed a small call did so. A screen that got nothing may show it. */
 export let auxLastError79 = ''
 
+interface AuxOptions {
+  /** For each service. */
+  timeoutMs?: number
+  /** A shorter answer is none. */
+  leastLength?: number
+  purpose?: string
+  /** Of the turn or the build that asks. */
+  stop?: AbortSignal
+  services?: Adapters
+  /** Only the model that the user has chosen may hear of it. */
+  isPrivate?: boolean
+}
+
 /**
  * A small question of the app's own machinery, such as the title of a chat. One service after another is asked, so that
  * one that is down or spent never silences them all. The answer is empty when none had one.
@@ -35,14 +48,7 @@ export let auxLastError79 = ''
 export async function auxCall79(
   prompt: string,
   system: string,
-  timeoutMs: number = 0,
-  leastLength: number = 2,
-  purpose?: string,
-  /** Of the turn or the build that asks. */
-  stop?: AbortSignal,
-  services: Adapters = adapters,
-  /** Only the model that the user has chosen may hear of it. */
-  isPrivate = false,
+  { timeoutMs = 0, leastLength = 2, purpose, stop, services = adapters, isPrivate = false }: AuxOptions = {},
 ): Promise<string> {
   const isLong = timeoutMs > PATIENCE.page.whole
   const told = { purpose, standsBack: isQuietWork(stop) }
@@ -165,7 +171,7 @@ export async function askAfterTalk(
 ): Promise<string> {
   const talk = chat && talks.get(chat)
   // “1” and “是” are answers.
-  if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, timeoutMs, 1, undefined, stop, services)
+  if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, { timeoutMs, leastLength: 1, stop, services })
   const question = `[This is no message of the user, but a task of the app. ${system}]\n${prompt}`
   try {
     if (!talk) return await askOwnModel(chat, prompt, system, 'chat', stop, services)
@@ -197,7 +203,7 @@ export async function askApart(
     const ask = () => askOwnModel(chat, question, head, 'chat', stop, services)
     return isPrivateTalk(chat)
       ? ask().catch(() => '')
-      : auxCall79(question, head, patience, 2, undefined, stop, services)
+      : auxCall79(question, head, { timeoutMs: patience, stop, services })
   }
   const payload: ModelMessage[] = [
     { role: 'system', content: known.slice(0, end) },
@@ -221,7 +227,7 @@ export async function askAboutChat(
   services: Adapters = adapters,
 ): Promise<string> {
   const talk = talks.get(chat)
-  if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, 30_000, undefined, purpose, stop, services)
+  if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, { timeoutMs: 30_000, purpose, stop, services })
   return askOwnModel(chat, prompt, system, purpose, stop, services)
 }
 

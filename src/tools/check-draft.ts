@@ -48,7 +48,7 @@ export async function critiqueDraft(
     `[DRAFT]\n${cut(draft, 8000)}`,
     cut(pack, 30_000),
   ].join('\n\n')
-  const ask = () => auxCall79(prompt, system, attemptMs, undefined, undefined, signal)
+  const ask = () => auxCall79(prompt, system, { timeoutMs: attemptMs, stop: signal })
   const said = await guard('Checking a report', ask, '')
   return readVerdict(said || (await askPublic(prompt, signal)))
 }

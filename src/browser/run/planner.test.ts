@@ -89,6 +89,6 @@ test.each([undefined, true] as const)(
     const chat = { messages: [{ role: 'user', content: 'Write that into the form' }], accountsRead } as unknown as Chat
     late.auxCall79 = vi.fn(async () => '')
     await planSteps(taskOf('Write that'), chat, pageOf('Welcome'), '', new AbortController().signal)
-    expect(vi.mocked(late.auxCall79).mock.lastCall![7]).toBe(accountsRead ?? false)
+    expect(vi.mocked(late.auxCall79).mock.lastCall![2]?.isPrivate).toBe(accountsRead ?? false)
   },
 )

@@ -81,17 +81,13 @@ export async function planSteps(
     note && `What came of the last steps:\n${note}`,
     `The page:\n${untrusted([lvSnapDigest5(page), moreText(task, page)].join('\n'), 'page')}`,
   ]
-  const answer = await late.auxCall79?.(
-    prompt.filter(Boolean).join('\n\n'),
-    system,
+  const answer = await late.auxCall79?.(prompt.filter(Boolean).join('\n\n'), system, {
     // A model on the user's own machine needs minutes to read a page. Services have shorter limits of their own.
-    PATIENCE.page.answer,
-    undefined,
-    'browser-step',
+    timeoutMs: PATIENCE.page.answer,
+    purpose: 'browser-step',
     stop,
-    undefined,
-    isPrivateTalk(chat),
-  )
+    isPrivate: isPrivateTalk(chat),
+  })
   return readSteps(answer ?? '')
 }
 

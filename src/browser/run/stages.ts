@@ -166,11 +166,9 @@ async function makeGoals({ message, chat, task, run }: Job): Promise<void> {
   if (task.goals?.length) return
   lvLine5(message, 'Planning the steps…')
   const { url = '', host = '', startPage143 = false } = task
-  const { signal } = run.stop
+  const limits = { timeoutMs: planningMs, purpose: 'browser-plan', stop: run.stop.signal }
   const ask = async (prompt: string, system: string) =>
-    run.stopped
-      ? null
-      : late.auxCall79?.(prompt, system, planningMs, undefined, 'browser-plan', signal, undefined, isPrivateTalk(chat))
+    run.stopped ? null : late.auxCall79?.(prompt, system, { ...limits, isPrivate: isPrivateTalk(chat) })
   const goals = await lvPlanGoals5(wholeInstruction(task, chat), url, host, startPage143, ask)
   if (run.stopped || lvRt5.get(message) !== run) return
   // What the user has added meanwhile is none of the plan.

@@ -42,10 +42,7 @@ test('a model names a chat that has no title of its own', async () => {
   expect(vi.mocked(late.auxCall79!).mock.lastCall).toEqual([
     'Name this: When does it leave?',
     'You write short chat titles. Reply with only the title.',
-    20_000,
-    undefined,
-    'title',
-    expect.any(AbortSignal),
+    { timeoutMs: 20_000, purpose: 'title', stop: expect.any(AbortSignal) },
   ])
   expect(JSON.parse(localStorage.getItem('vexora_v6')!).chats.a.title).toBe('Ferry times')
 

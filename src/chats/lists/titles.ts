@@ -70,7 +70,7 @@ export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> 
   const system = 'You write short chat titles. Reply with only the title.'
   const ask = async () => {
     const prompt = await titlePrompt(text)
-    return inQuiet('Naming a chat', (stop) => auxCall79(prompt, system, 20_000, undefined, 'title', stop))
+    return inQuiet('Naming a chat', (stop) => auxCall79(prompt, system, { timeoutMs: 20_000, purpose: 'title', stop }))
   }
   const answer = await guard('Naming a chat', ask, '')
   if (answer) await giveTitle(chat, title, answer)

@@ -20,7 +20,7 @@ beforeEach(() => {
   freshState()
   vi.useFakeTimers()
   model.mockReset().mockResolvedValue('')
-  late.askAfterTalk = (_, prompt, system, ms, stop) => model(prompt, system, ms, undefined, undefined, stop)
+  late.askAfterTalk = (_, prompt, system, timeoutMs, stop) => model(prompt, system, { timeoutMs, stop })
   return () => vi.useRealTimers()
 })
 
@@ -48,10 +48,10 @@ test('a fact is kept when the message proves it, five at most and none with a ke
   await extract('I teach, and I have a cat')
   expect(state.facts).toEqual(['The user is a teacher', 'The user has a cat'])
   expect(state.factMeta72['The user is a teacher']).toMatchObject({ s: 'user', c: 'c' })
-  expect(model.mock.calls[0]?.slice(0, 3)).toEqual([
+  expect(model.mock.calls[0]).toEqual([
     expect.stringMatching(/\n\nMessage: I teach, and I have a cat$/),
     'You extract facts. Reply with JSON only.',
-    25_000,
+    { timeoutMs: 25_000, stop: expect.any(AbortSignal) },
   ])
 })
 
@@ -448,7 +448,7 @@ test('services without a key are asked next, then the first one once more', asyn
 test('learning that the user has stopped is neither tried another way nor owed', async () => {
   late.providerOstrel = vi.fn(async () => '[]')
   model.mockImplementation(
-    (...[, , , , , stop]) => new Promise((done) => stop?.addEventListener('abort', () => done(''))),
+    (_, __, { stop } = {}) => new Promise((done) => stop?.addEventListener('abort', () => done(''))),
   )
   const done = extractFacts('I teach', chat)
   await vi.advanceTimersByTimeAsync(1000)

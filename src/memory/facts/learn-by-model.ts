@@ -251,7 +251,7 @@ async function ask(prompt: string, chatId: string | null): Promise<string> {
     // A mail in the talk may want something else learnt.
     const asking = inQuiet('Learning from a message', async (stop) =>
       chat && holdsOthersWords(chat)
-        ? late.auxCall79?.(prompt, system, legMs, 2, undefined, stop)
+        ? late.auxCall79?.(prompt, system, { timeoutMs: legMs, stop })
         : late.askAfterTalk?.(chat, prompt, system, legMs, stop),
     )
     return asking.catch((error) => {

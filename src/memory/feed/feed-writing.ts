@@ -119,7 +119,12 @@ async function write(stop: AbortSignal): Promise<Attempt> {
   }
   const prompt = buildRegenPrompt104(material)
   const system = 'You write short Feed posts. Follow the shape exactly: TITLE: then BODY: per post.'
-  const reply = await late.auxCall79?.(prompt, system, legMs, shortest, 'feed-regenerate', stop)
+  const reply = await late.auxCall79?.(prompt, system, {
+    timeoutMs: legMs,
+    leastLength: shortest,
+    purpose: 'feed-regenerate',
+    stop,
+  })
   if (!reply?.trim()) return { notes: [], lack: 'model' }
   const given = `${prompt} ${new Date().toISOString()}`
   const from = !found ? 'From what you want to read about' : 'From your goals and what you have told Vexora'
@@ -180,7 +185,11 @@ async function searchesFor(brief: string, stop: AbortSignal): Promise<string[] |
   const { searches } = state.feed104
   if (searches.brief === brief) return searches.words
   const prompt = `Somebody wants to read short notes on this:\n${brief}\n\nWhich web searches find fresh and useful pages for it? One to ${most.searches}, each a few words in the same language, one a line and nothing else. Where no page would help, answer NONE.`
-  const reply = await late.auxCall79?.(prompt, 'You write web searches.', legMs, 2, 'feed-searches', stop)
+  const reply = await late.auxCall79?.(prompt, 'You write web searches.', {
+    timeoutMs: legMs,
+    purpose: 'feed-searches',
+    stop,
+  })
   if (!reply?.trim()) return null
   const words = reply
     .split('\n')

@@ -142,9 +142,9 @@ test.each([
 const reply = 'TITLE: Swahili in songs\nBODY: Learn a song a week.'
 const models = (answer: (prompt: string, stop?: AbortSignal) => Promise<string>) => {
   const asked: string[] = []
-  late.auxCall79 = vi.fn(async (prompt, _system, _ms, _least, _purpose, stop) => {
+  late.auxCall79 = vi.fn(async (prompt, _system, options) => {
     asked.push(prompt)
-    return answer(prompt, stop)
+    return answer(prompt, options?.stop)
   })
   return asked
 }

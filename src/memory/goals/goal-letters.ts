@@ -9,8 +9,7 @@ import type { Goal, Letter } from '#rules/records/life-records'
 
 /** What a model writes about a goal, from what the goal itself holds. */
 
-const legMs = 60_000
-const shortest = 20
+const limits = { timeoutMs: 60_000, leastLength: 20 }
 
 const goalOf = (id: string) => state.goals104.list.find((goal) => goal.id === id)
 
@@ -19,7 +18,7 @@ export async function writeBriefing104(id: string): Promise<Letter | null> {
   const goal = goalOf(id)
   if (!goal) return null
   const system = 'You write short, plain briefing letters. Reply with the title on the first line, then the letter.'
-  const text = await late.auxCall79?.(briefingPrompt104(goal), system, legMs, shortest, 'goal-briefing')
+  const text = await late.auxCall79?.(briefingPrompt104(goal), system, { ...limits, purpose: 'goal-briefing' })
   const now = goalOf(id)
   const letter = now && text ? addBriefing104(now, text, Date.now()) : null
   if (letter) save()
@@ -39,7 +38,7 @@ export async function writeReflection104(id: string): Promise<void> {
   const ask = async (stop: AbortSignal) => {
     const goal = goalOf(id)
     const system = 'You write short, plain reflections. Reply with the reflection only.'
-    return goal && late.auxCall79?.(reflectionPrompt104(goal), system, legMs, shortest, 'goal-reflection', stop)
+    return goal && late.auxCall79?.(reflectionPrompt104(goal), system, { ...limits, purpose: 'goal-reflection', stop })
   }
   const reflection = await inQuiet('Looking back on a goal', ask, isWanted)
   const goal = goalOf(id)

@@ -291,7 +291,7 @@ async function keepWords(turn: AnsweringTurn, question: string): Promise<void> {
   const ask = () =>
     isPrivateTalk(chat)
       ? askOwnModel(chat, prompt, ONE_SHOT_SYSTEM, 'answer', signal)
-      : auxCall79(prompt, ONE_SHOT_SYSTEM, patience, 2, undefined, signal)
+      : auxCall79(prompt, ONE_SHOT_SYSTEM, { timeoutMs: patience, stop: signal })
   answer.content = ordersIn(await guard('Asking for words alone', ask, '')).rest
   // What was found is better than nothing.
   if (!answer.content && results && !generation.stopped) answer.content = formatToolReply(results, text)

@@ -207,5 +207,5 @@ async function inOtherTongues(what: string, question: string, chat: Chat, stop: 
   const names = others.flatMap((tongue) => (tongue ? langName76(tongue) : [])).join(', ')
   if (!names) return ''
   const prompt = `${what}\n\n[What is that about? Name it alone, in each of these languages, one per line: ${names}.]`
-  return cut((await late.auxCall79?.(prompt, ONE_SHOT_SYSTEM, patience, 2, undefined, stop)) ?? '', 300)
+  return cut((await late.auxCall79?.(prompt, ONE_SHOT_SYSTEM, { timeoutMs: patience, stop })) ?? '', 300)
 }
