@@ -1,12 +1,13 @@
 import { type DeviceKey, staysAtReset } from '#core/device-keys'
 import { session } from '#core/state'
+import { safely } from '#rules/text'
 
 /**
  * Small values that belong to this device and stand beside the saved state. The check turns what is stored,
  * which another version or a curious user may have written, into a value of the right form.
  */
 export function readDevice<T>(key: DeviceKey, check: (value: unknown) => T): T {
-  return check(parse(readDeviceText(key)))
+  return check(safely(() => JSON.parse(readDeviceText(key) ?? ''), undefined))
 }
 
 /** False when the store refuses: it is full or locked. */
@@ -63,14 +64,5 @@ export function deviceStorage(): Storage | null {
     return session.resetting76 ? null : localStorage
   } catch {
     return null
-  }
-}
-
-function parse(text: string | null): unknown {
-  if (text === null) return undefined
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
   }
 }

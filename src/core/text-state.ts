@@ -18,6 +18,7 @@ import {
   type StoredRead,
   triStateRead,
 } from '#rules/records/stored-state-format'
+import { safely } from '#rules/text'
 
 /**
  * The state as one text: in files, in copies, and in the key-value store, where earlier versions of the app kept it and
@@ -40,7 +41,7 @@ export function readStored(): StoredRead<string> {
 
 /** Null where this app can't use the text. */
 export function readBlob(text: string): BlobRecord | Hold {
-  const blob = parse(text)
+  const blob = safely(() => JSON.parse(text) as unknown, null)
   const { version } = classifyBlob(blob)
   const migrated = migrateBlob(blob, steps)
   if (!migrated.ok) return text !== moved && version !== null && version > FORMAT_VERSION ? 'newer' : 'unreadable'
@@ -126,12 +127,4 @@ function takeChat(chat: Chat): boolean {
   if (isKept(chat.id)) return false
   state.chats[chat.id] = chat
   return true
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
 }

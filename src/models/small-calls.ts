@@ -52,10 +52,21 @@ export async function auxCall79(
 ): Promise<string> {
   const isLong = timeoutMs > PATIENCE.page.whole
   const told = { purpose, standsBack: isQuietWork(stop) }
-  for (const ask of waysTo(services, smallCall(prompt, system), told, isLong, isPrivate || hasOneModel())) {
+  const ways = waysTo(services, smallCall(prompt, system), told, isLong, isPrivate || hasOneModel())
+  return firstToSay(leastLength, ways, stop, (way) => askWithin(timeoutMs || 90_000, stop, way))
+}
+
+/** Empty where no service says as much. */
+async function firstToSay(
+  leastLength: number,
+  ways: readonly Way[],
+  stop: AbortSignal | undefined,
+  ask: (way: Way) => Promise<string>,
+): Promise<string> {
+  for (const way of ways) {
     if (stop?.aborted) break
     try {
-      const answer = await askWithin(timeoutMs || 90_000, stop, ask)
+      const answer = await ask(way)
       if (lengthSaid(answer.trim()) >= leastLength) return answer
     } catch (error) {
       auxLastError79 = reasonOf(error)
@@ -82,19 +93,14 @@ export async function writeCall(
   const patience = isAlone ? PATIENCE.page.answer : silenceMs
   const nameIt = () => (isAlone ? sha256hex20(`${installCreds().secret}\n${prompt}`) : undefined)
   const lasting = guard('Naming an answer', nameIt, undefined)
-  for (const ask of waysTo(services, smallCall(prompt, system), { lasting }, true, isAlone)) {
-    if (stop?.aborted) break
-    try {
-      const forget = async () => lasting && forgetAnswer(lasting)
-      const answer = await askWhileAtWork(patience, stop, ask, forget)
-      // Whoever can't use it asks again, and wants another one.
-      await forget()
-      if (lengthSaid(answer.trim()) >= leastLength) return answer
-    } catch (error) {
-      auxLastError79 = reasonOf(error)
-    }
-  }
-  return ''
+  const forget = async () => lasting && forgetAnswer(lasting)
+  const ways = waysTo(services, smallCall(prompt, system), { lasting }, true, isAlone)
+  return firstToSay(leastLength, ways, stop, async (way) => {
+    const answer = await askWhileAtWork(patience, stop, way, forget)
+    // Whoever can't use it asks again, and wants another one.
+    await forget()
+    return answer
+  })
 }
 
 async function forgetAnswer(name: string): Promise<void> {

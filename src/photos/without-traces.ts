@@ -1,11 +1,13 @@
+import { joined } from '#rules/media/joined'
+
 /**
  * A photo without what stands unseen in its file: where and when it was taken, with which camera, by whom, and the small pictures and films that
  * phones put behind it. Not a dot of it changes, and it stays upright. Another kind of file is left as it is.
  */
 export function withoutTraces(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
   const begins = (sign: string, at = 0) => wordAt(bytes, at, sign.length) === sign
-  if (begins('\xff\xd8\xff')) return joined(partsOfJpeg(bytes))
-  if (begins('\x89PNG')) return joined(partsOfPng(bytes))
+  if (begins('\xff\xd8\xff')) return joined(Uint8Array, partsOfJpeg(bytes))
+  if (begins('\x89PNG')) return joined(Uint8Array, partsOfPng(bytes))
   if (begins('RIFF') && begins('WEBP', 8)) return bareWebp(bytes)
   return bytes
 }
@@ -19,16 +21,6 @@ export async function barePhoto(file: Blob): Promise<Blob> {
 
 const wordAt = (bytes: Uint8Array, at: number, length: number) =>
   String.fromCharCode(...bytes.subarray(at, at + length))
-
-function joined(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
-  let at = 0
-  for (const part of parts) {
-    all.set(part, at)
-    at += part.length
-  }
-  return all
-}
 
 const [start, end, scan, comment] = [0xd8, 0xd9, 0xda, 0xfe]
 /** What programs have put there for themselves begins with such a mark. These alone say how the picture is to be shown. */
@@ -110,7 +102,7 @@ function bareWebp(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
     if (/^(?:VP8[ LX]|ICCP|ANIM|ANMF|ALPH)$/.test(wordAt(bytes, at, 4))) parts.push(bytes.subarray(at, next))
     at = next
   }
-  const bare = joined(parts)
+  const bare = joined(Uint8Array, parts)
   new DataView(bare.buffer).setUint32(4, bare.length - 8, true)
   // Its head says that notes follow.
   if (wordAt(bare, 12, 4) === 'VP8X') bare[20]! &= ~0x0c

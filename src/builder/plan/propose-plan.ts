@@ -174,13 +174,7 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     }
     plan = staged(chat, drawn)
   }
-  transitionConversationState20(chat, {
-    stagedSpec20: spec,
-    stagedPlan20: plan,
-    specConfirmed20: true,
-    stage: 'AWAITING_PLAN_APPROVAL',
-  })
-  return tellPlan(chat, builderSays(chat)('stage.planReady'), plan, { spec })
+  return showDrawn(chat, spec, plan, builderSays(chat)('stage.planReady'))
 }
 
 export const tellNoPlan = (chat: Chat): Promise<Settled> => tell(chat, builderSays(chat)('stage.noPlan'))

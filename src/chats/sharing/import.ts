@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import { toast132 } from '#kit/dialogs'
 import { isRecord } from '#rules/record'
 import { parseChatExport129 } from '#rules/records/chat-export'
+import { safely } from '#rules/text'
 
 /** The chat is missing when a whole device was taken over. */
 export type Imported = { ok: true; chat?: Chat } | { ok: false; error: string }
@@ -60,10 +61,4 @@ function fail(error: string): Imported {
   return { ok: false, error }
 }
 
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
+const parse = (text: string): unknown => safely(() => JSON.parse(text), undefined)

@@ -1,4 +1,5 @@
 import { libraries, loadZipReader20 } from '#files/libraries'
+import { joined } from '#rules/media/joined'
 
 /** One entry of an archive, as the archive's own list tells it. */
 export interface Member {
@@ -91,13 +92,7 @@ export function bytesOfMember(archive: Archive, member: Member, most: number): U
     if (length > most) return null
     pieces.push(piece)
   }
-  const whole = new Uint8Array(length)
-  let at = 0
-  for (const piece of pieces) {
-    whole.set(piece, at)
-    at += piece.length
-  }
-  return whole
+  return joined(Uint8Array, pieces)
 }
 
 function* piecesOf(

@@ -6,7 +6,6 @@ import {
   formulaIn,
   formulaPattern,
   isNumber,
-  isSpread,
   moved,
   type Row,
   rowsOf,
@@ -14,11 +13,11 @@ import {
 import { changeWorkbook, workOut } from '#files/office/change-workbook'
 import { formulaInFile } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
-import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
+import { cellsApart, type Moves, withMoved, withoutResultsOf } from '#files/office/moved-parts'
 import { type ColumnName, namesColumns, withColumnNames } from '#files/office/named-areas'
 import { type Opened, open, type Sheet, sheetNamed, tablesOf } from '#files/office/opened'
 import { decode, encode } from '#files/office/paragraphs'
-import { rowXml } from '#files/office/rows'
+import { emptiedInstead, rowXml } from '#files/office/rows'
 import { builtInForms, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
 import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
 import type { SheetEdit, Strip } from '#files/office/table-edits'
@@ -46,15 +45,12 @@ export async function changeColumns(file: Blob, strips: readonly Strip[]): Promi
     if (!(error instanceof Lost)) throw error
     // What is worked out of a column that goes can't be had.
     if (!values) return null
-    // A column that others still read can only be emptied.
-    const added = strips.filter(({ kind }) => kind === 'add')
     const emptied = rows.flatMap(({ number, cells }) =>
       Array.from(cells.keys())
         .filter((column) => gone.has(column))
         .map((column) => ({ sheet: target.name, cell: `${lettersOf(column)}${number}`, value: '' })),
     )
-    const without = emptied.length > 0 ? await changeWorkbook(file, emptied) : null
-    return without && added.length > 0 ? changeColumns(without, added) : without
+    return emptiedInstead(file, emptied, strips, changeColumns)
   }
 }
 
@@ -122,9 +118,7 @@ function looksOf(strips: readonly Strip[], formats: readonly (string | null)[]):
 
 function movedSheet(sheet: string, moves: Moves, likes: Likes): string {
   const { shift, name } = moves
-  const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
-  if (!data || isSpread(data)) throw new Lost()
-  const [before = '', behind = ''] = sheet.split(data)
+  const { data, around } = cellsApart(sheet, moves, (xml) => withFilters(withWidths(xml, shift), shift))
   const bases: Bases = new Map()
   const rows = rowsOf(data).map(({ number, attributes, cells }) => {
     const now: [number, Cell, string][] = []
@@ -148,8 +142,7 @@ function movedSheet(sheet: string, moves: Moves, likes: Likes): string {
     }
     return rowXml(attributes, number, now)
   })
-  const around = (xml: string) => movedAround(withFilters(withWidths(xml, shift), shift), moves)
-  return `${around(before)}<sheetData>${rows.join('')}</sheetData>${around(behind)}`
+  return around(rows)
 }
 
 /** A new column is as wide as the one on its left. */

@@ -1,5 +1,5 @@
 import { replaceMembers } from '#files/archives/replace-members'
-import { attributeOf, type Bases, cellsIn, formulaIn, formulaPattern, rowPattern } from '#files/office/cells'
+import { attributeOf, type Bases, cellsIn, formulaIn, formulaPattern, isSpread, rowPattern } from '#files/office/cells'
 import { lettersOf } from '#files/office/letters'
 import { type Opened, type Sheet, sheetsOf, withoutChain } from '#files/office/opened'
 import { relationsOf } from '#files/office/package'
@@ -221,8 +221,20 @@ function withReferences(xml: string, { shift, along }: Moves): string {
   )
 }
 
-/** What stands before and behind the cells of the sheet itself. */
-export function movedAround(xml: string, moves: Moves): string {
+/** The rows of the sheet itself, and the sheet around those that take their place. `also` changes what stands around them beforehand. */
+export function cellsApart(
+  sheet: string,
+  moves: Moves,
+  also = (xml: string) => xml,
+): { data: string; around(rows: readonly string[]): string } {
+  const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
+  if (!data || isSpread(data)) throw new Lost()
+  const [before = '', behind = ''] = sheet.split(data)
+  const moved = (xml: string) => movedAround(also(xml), moves)
+  return { data, around: (rows) => `${moved(before)}<sheetData>${rows.join('')}</sheetData>${moved(behind)}` }
+}
+
+function movedAround(xml: string, moves: Moves): string {
   const { shift, along, name } = moves
   const place = Number.POSITIVE_INFINITY
   return withReferences(withFrozen(withoutGone(xml, moves), moves), moves).replace(

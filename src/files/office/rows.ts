@@ -6,7 +6,6 @@ import {
   formulaPattern,
   isNumber,
   isOfLists,
-  isSpread,
   moved,
   type Row,
   rowsOf,
@@ -14,7 +13,7 @@ import {
 import { changeWorkbook, workOut } from '#files/office/change-workbook'
 import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
-import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
+import { cellsApart, type Moves, withMoved, withoutResultsOf } from '#files/office/moved-parts'
 import { open, sheetNamed } from '#files/office/opened'
 import { encode } from '#files/office/paragraphs'
 import { isOfRow, isSumBeside, Lost, Shift, shiftedFormula } from '#files/office/shift'
@@ -35,12 +34,20 @@ export async function changeRows(file: Blob, edits: readonly Strip[]): Promise<B
     return made && (values.length > 0 ? changeWorkbook(made, values) : workOut(made))
   } catch (error) {
     if (!(error instanceof Lost)) throw error
-    // A row that others still read can only be emptied.
-    const added = edits.filter(({ kind }) => kind === 'add')
-    const emptied = emptiedCells(opened.text(target.path), edits, target.name)
-    const without = emptied.length > 0 ? await changeWorkbook(file, emptied) : null
-    return without && added.length > 0 ? changeRows(without, added) : without
+    return emptiedInstead(file, emptiedCells(opened.text(target.path), edits, target.name), edits, changeRows)
   }
+}
+
+/** Rows and columns that others still read can only be emptied. What is to be added comes all the same. */
+export async function emptiedInstead(
+  file: Blob,
+  emptied: readonly SheetEdit[],
+  strips: readonly Strip[],
+  change: (file: Blob, strips: readonly Strip[]) => Promise<Blob | null>,
+): Promise<Blob | null> {
+  const added = strips.filter(({ kind }) => kind === 'add')
+  const without = emptied.length > 0 ? await changeWorkbook(file, emptied) : null
+  return without && added.length > 0 ? change(without, added) : without
 }
 
 function newValues(edits: readonly Strip[], shift: Shift, sheet: string): SheetEdit[] {
@@ -96,9 +103,7 @@ const hasFigures = ({ cells }: Row) =>
 
 function shiftedSheet(sheet: string, moves: Moves): string {
   const { shift, name } = moves
-  const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
-  if (!data || isSpread(data)) throw new Lost()
-  const [before = '', behind = ''] = sheet.split(data)
+  const { data, around } = cellsApart(sheet, moves)
   const rows = rowsOf(data)
   const bases: Bases = new Map()
   const written: string[] = []
@@ -136,7 +141,7 @@ function shiftedSheet(sheet: string, moves: Moves): string {
       written.push(newRow(like, at, bases, formulaOf))
     }
   }
-  return `${movedAround(before, moves)}<sheetData>${written.join('')}</sheetData>${movedAround(behind, moves)}`
+  return around(written)
 }
 
 interface Formulas {

@@ -36,15 +36,11 @@ export const goal: Wish = {
   ],
   // "Add 10 km to my goal" is progress.
   isSure: (found, clause, chat) =>
-    !pointsBack(found.what ?? '') &&
-    !saysThanks(found.what ?? '') &&
-    !isOfAnswer(found.what ?? '', chat) &&
-    !namesSeveral(clause) &&
+    isThing(found, clause, chat) &&
     !untilThen(found.what ?? '') &&
     !tellsProgress(found.what ?? '') &&
     // "This week I want to run 30 km" is called otherwise.
     !says(goalIn(found.what ?? ''), 'aim') &&
-    isApart(found, clause) &&
     (found.put === undefined || (says(clause, 'own') && !says(found.what ?? '', 'amount'))),
   // "20" alone is nothing to reach, and "that's a lot" no will to.
   isPossible: ({ what = '' }, message) =>
@@ -71,16 +67,18 @@ export const idea: Wish = {
   signs: ['idea keep', 'idea turn', 'own idea'],
   heads: ['= idea know within newly some these it'],
   sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
-  isSure: (found, clause, chat) =>
-    !pointsBack(found.what ?? '') &&
-    !saysThanks(found.what ?? '') &&
-    !isOfAnswer(found.what ?? '', chat) &&
-    !namesSeveral(clause) &&
-    isApart(found, clause),
+  isSure: isThing,
   order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
 }
 
 /** "Ooh the pears. Save that as an idea", of “Poached pears in red wine”: what is meant was told there, and only who has read it can write it down. */
+/** "Put that on my goals" and "Goal: thanks" name nothing to keep. */
+function isThing(found: Found, clause: string, chat?: Chat): boolean {
+  const { what = '' } = found
+  const isOpen = pointsBack(what) || saysThanks(what) || isOfAnswer(what, chat)
+  return !isOpen && !namesSeveral(clause) && isApart(found, clause)
+}
+
 function isOfAnswer(what: string, chat?: Chat): boolean {
   const { content = '' } = (chat && latestAnswer(chat)) || {}
   const named = said(withoutSigh(what)).pieces.filter((piece) => !is(piece, 'little', 'article', 'yes', 'end'))

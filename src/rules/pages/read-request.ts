@@ -218,13 +218,7 @@ function linesOfJson(body: string): unknown[] | undefined {
   return all.length > 1 && !all.includes(undefined) ? all : undefined
 }
 
-function read(text: string): unknown {
-  try {
-    return text ? JSON.parse(text) : undefined
-  } catch {
-    return undefined
-  }
-}
+const read = (text: string): unknown => safely(() => JSON.parse(text), undefined)
 
 interface Part {
   name: string

@@ -1,4 +1,4 @@
-import { messageOf } from '#rules/text'
+import { messageOf, safely } from '#rules/text'
 
 /** The version of the saved state that this app writes. */
 export const FORMAT_VERSION = 4
@@ -26,7 +26,7 @@ export type StoredRead<T> =
 
 /** Says from its header alone what a saved state is, so that a damaged and a newer one get different answers. */
 export function classifyBlob(blob: unknown): BlobClass {
-  const value = typeof blob === 'string' ? parse(blob) : blob
+  const value = typeof blob === 'string' ? safely(() => JSON.parse(blob) as unknown, null) : blob
   if (!value || typeof value !== 'object') return { state: 'malformed', version: null }
   const version = (value as BlobRecord).formatVersion
   if (typeof version !== 'number') return { state: 'migration-required', version: LEGACY_VERSION }
@@ -62,13 +62,5 @@ export function triStateRead<T>(read: (key: string) => T | null | undefined, key
     return value === null || value === undefined ? { state: 'absent', value: null } : { state: 'present', value }
   } catch (error) {
     return { state: 'unavailable', value: null, error: messageOf(error) }
-  }
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
   }
 }

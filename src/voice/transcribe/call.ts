@@ -1,6 +1,7 @@
 import { DEVICE_HEARING } from '#core/config'
 import { transcribeRecording } from '#files/transcripts'
 import { state as fleet } from '#relay/nodes'
+import { joined } from '#rules/media/joined'
 import { cleanTranscript } from '#rules/media/voice-text'
 import { speechRate, speechWav } from '#voice/transcribe/chunks'
 
@@ -15,7 +16,7 @@ const patience = { least: 20_000, perSecond: 2000 }
 
 /** Writes down what was said in a call. It fails only when it is stopped. */
 export async function hearCallWords(pieces: readonly Float32Array[], stop: AbortSignal): Promise<CallHeard> {
-  const samples = joined(pieces)
+  const samples = joined(Float32Array, pieces)
   const duration = samples.length / speechRate
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), patience.least + duration * patience.perSecond)
@@ -38,17 +39,7 @@ export async function hearCallWords(pieces: readonly Float32Array[], stop: Abort
 
 /** A file that every service and player takes. */
 export function fileOf(pieces: readonly Float32Array[]): Blob {
-  return new Blob([speechWav(joined(pieces))], { type: 'audio/wav' })
-}
-
-function joined(pieces: readonly Float32Array[]): Float32Array<ArrayBuffer> {
-  const samples = new Float32Array(pieces.reduce((sum, piece) => sum + piece.length, 0))
-  let at = 0
-  for (const piece of pieces) {
-    samples.set(piece, at)
-    at += piece.length
-  }
-  return samples
+  return new Blob([speechWav(joined(Float32Array, pieces))], { type: 'audio/wav' })
 }
 
 const has = (service: string) => Object.values(fleet.health).some(({ providers }) => providers?.[service] === true)
