@@ -36,8 +36,8 @@ const patience = 2500
 
 /** One shell, from its start to its end. What comes from inside is written by strangers. */
 export function openShell(room: Room, whenOver: () => void): Shell {
-  const plain = plainWriter()
-  let [kept, dropped, written] = ['', 0, 0]
+  const scroll = openScroll()
+  let written = 0
   let [isReady, exited, reads, serves] = [false, false, false, false]
   /** The number of the command that runs; 0 while none does. */
   let [runs, latest] = [0, 0]
@@ -45,21 +45,15 @@ export function openShell(room: Room, whenOver: () => void): Shell {
   let programs: string[] = []
   let [lastWord, lastUse] = [Date.now(), Date.now()]
   const waiting: (() => void)[] = []
-  let [listening, total] = [[] as (() => void)[], 0]
 
   const isOver = () => {
-    for (const done of [...waiting.splice(0), ...listening.splice(0)]) done()
+    for (const done of waiting.splice(0)) done()
+    scroll.tell()
   }
   const show = (text: string) => {
-    const shown = plain(text)
+    scroll.write(text)
     written += text.length
     ;[lastWord, reads] = [Date.now(), false]
-    const all = kept + shown
-    const surplus = all.length > mostKept * 1.2 ? all.length - mostKept : 0
-    kept = all.slice(surplus)
-    dropped += surplus
-    total = dropped + kept.length
-    if (shown) setTimeout(() => void listening.splice(0).map((tell) => tell()), moment)
     if (written > 2 * mostWritten) stop('its programs have written more than anybody could read.')
     else if (written > mostWritten && written - text.length <= mostWritten) order({ kill: true })
   }
@@ -137,15 +131,10 @@ export function openShell(room: Room, whenOver: () => void): Shell {
     },
     read(since) {
       lastUse = Date.now()
-      const from = Math.min(Math.max(since, dropped), total)
-      const out = kept.slice(from - dropped, from - dropped + mostAtOnce)
-      const isLate = since < dropped ? '[…]\n' : ''
-      const isPrompt = Date.now() - lastWord > quiet && /[?:>\])]\s{0,2}$/.test(kept.slice(-200))
+      const isPrompt = Date.now() - lastWord > quiet && scroll.endsInPrompt()
       const asks = runs > 0 && (reads || isPrompt)
       return {
-        out: isLate + out,
-        next: from + out.length,
-        total,
+        ...scroll.from(since),
         cwd,
         exitCode,
         exited,
@@ -157,16 +146,45 @@ export function openShell(room: Room, whenOver: () => void): Shell {
       }
     },
     ready: () => (isReady || exited ? Promise.resolve() : new Promise((done) => void waiting.push(done))),
-    news: (since) => {
-      if (!runs || since < total) return Promise.resolve()
-      return new Promise((tell) => {
-        listening.push(tell)
-        setTimeout(tell, longestWait)
-      })
-    },
+    news: (since) => (runs ? scroll.news(since) : Promise.resolve()),
     ended: () => (runs && !exited ? new Promise((done) => void waiting.push(done)) : Promise.resolve()),
     lastUse: () => lastUse,
     stop,
+  }
+}
+
+/** What has been written, as far back as it is kept. Places count from the first letter of all. */
+function openScroll() {
+  const plain = plainWriter()
+  let [kept, dropped] = ['', 0]
+  const listening: (() => void)[] = []
+  const total = () => dropped + kept.length
+  const tell = () => {
+    for (const hear of listening.splice(0)) hear()
+  }
+  return {
+    tell,
+    write(text: string) {
+      const shown = plain(text)
+      const all = kept + shown
+      const surplus = all.length > mostKept * 1.2 ? all.length - mostKept : 0
+      kept = all.slice(surplus)
+      dropped += surplus
+      if (shown) setTimeout(tell, moment)
+    },
+    from(since: number) {
+      const from = Math.min(Math.max(since, dropped), total())
+      const out = kept.slice(from - dropped, from - dropped + mostAtOnce)
+      return { out: (since < dropped ? '[…]\n' : '') + out, next: from + out.length, total: total() }
+    },
+    endsInPrompt: () => /[?:>\])]\s{0,2}$/.test(kept.slice(-200)),
+    news: (since: number) =>
+      since < total()
+        ? Promise.resolve()
+        : new Promise<void>((hear) => {
+            listening.push(hear)
+            setTimeout(hear, longestWait)
+          }),
   }
 }
 

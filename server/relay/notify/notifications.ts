@@ -79,50 +79,8 @@ const sendNow: Send = (url, request) =>
  * its own, so that whoever ends this server in between neither loses nor doubles one.
  */
 export function openPushes(store: Store, secrets: Secrets, send: Send = sendNow): Pushes {
-  keepTable(store, 'subscriptions', [
-    `create table if not exists subscriptions (
-      install text primary key,
-      user text not null,
-      deviceId text not null,
-      subscription text not null,
-      language text not null,
-      site text not null
-    ) without rowid`,
-  ])
-  keepTable(store, 'pushes', [
-    `create table if not exists pushes (
-      about text not null,
-      install text not null,
-      token text not null,
-      at integer not null,
-      tries integer not null default 0,
-      isOver integer not null default 0,
-      primary key (about, install)
-    ) without rowid`,
-  ])
-  const subscribe = store.prepare(
-    `insert or replace into subscriptions (install, user, deviceId, subscription, language, site)
-     values (@install, @user, @deviceId, @subscription, @language, @site)`,
-  )
-  const dropDevice = store.prepare<[string]>('delete from subscriptions where install = ?')
-  const dropEndpoint = store.prepare<[string, string]>(
-    `delete from subscriptions
-     where install <> ? and iif(json_valid(subscription), json_extract(subscription, '$.endpoint'), '') = ?`,
-  )
-  const one = store.prepare<[string], StoredDevice>('select * from subscriptions where install = ?')
-  const mine = store.prepare<[string, string], StoredDevice>(
-    "select * from subscriptions where install = ? or (user <> '' and user = ?)",
-  )
-  const isKnown = store.prepare<[string, string]>('select 1 from pushes where about = ? and install = ?')
-  const add = store.prepare('insert into pushes (about, install, token, at) values (?, ?, ?, ?)')
-  const ready = store.prepare<[number], Row>('select * from pushes where isOver = 0 and at <= ? order by at')
-  const soonest = store.prepare<[], number | null>('select min(at) from pushes where isOver = 0').pluck()
-  const close = store.prepare<[string]>('update pushes set isOver = 1 where token = ?')
-  const closeAll = store.prepare<[string]>('update pushes set isOver = 1 where about = ?')
-  const putOff = store.prepare<[number, string]>('update pushes set tries = tries + 1, at = ? where token = ?')
-  const forget = store.prepare<[number]>('delete from pushes where at < ?')
-  const aboutOf = store.prepare<[string], string>('select about from pushes where token = ?').pluck()
-
+  const { subscribe, dropDevice, dropEndpoint, one, mine } = subscriptionsIn(store)
+  const { isKnown, add, ready, soonest, close, closeAll, putOff, forget, aboutOf } = pushesIn(store)
   const keys = keysIn(secrets)
   const wanted = new Map<string, (about: string[]) => boolean>()
   const listeners: ((about: string[]) => void)[] = []
@@ -221,6 +179,58 @@ export function openPushes(store: Store, secrets: Secrets, send: Send = sendNow)
       if (about) for (const listener of listeners) listener(about.split(' '))
     },
   }
+}
+
+function subscriptionsIn(store: Store) {
+  keepTable(store, 'subscriptions', [
+    `create table if not exists subscriptions (
+      install text primary key,
+      user text not null,
+      deviceId text not null,
+      subscription text not null,
+      language text not null,
+      site text not null
+    ) without rowid`,
+  ])
+  const subscribe = store.prepare(
+    `insert or replace into subscriptions (install, user, deviceId, subscription, language, site)
+     values (@install, @user, @deviceId, @subscription, @language, @site)`,
+  )
+  const dropDevice = store.prepare<[string]>('delete from subscriptions where install = ?')
+  const dropEndpoint = store.prepare<[string, string]>(
+    `delete from subscriptions
+     where install <> ? and iif(json_valid(subscription), json_extract(subscription, '$.endpoint'), '') = ?`,
+  )
+  const one = store.prepare<[string], StoredDevice>('select * from subscriptions where install = ?')
+  const mine = store.prepare<[string, string], StoredDevice>(
+    "select * from subscriptions where install = ? or (user <> '' and user = ?)",
+  )
+  return { subscribe, dropDevice, dropEndpoint, one, mine }
+}
+
+/** What is to be sent, and what was. */
+function pushesIn(store: Store) {
+  keepTable(store, 'pushes', [
+    `create table if not exists pushes (
+      about text not null,
+      install text not null,
+      token text not null,
+      at integer not null,
+      tries integer not null default 0,
+      isOver integer not null default 0,
+      primary key (about, install)
+    ) without rowid`,
+  ])
+  const isKnown = store.prepare<[string, string]>('select 1 from pushes where about = ? and install = ?')
+  const add = store.prepare('insert into pushes (about, install, token, at) values (?, ?, ?, ?)')
+  const ready = store.prepare<[number], Row>('select * from pushes where isOver = 0 and at <= ? order by at')
+  const soonest = store.prepare<[], number | null>('select min(at) from pushes where isOver = 0').pluck()
+  const close = store.prepare<[string]>('update pushes set isOver = 1 where token = ?')
+  const closeAll = store.prepare<[string]>('update pushes set isOver = 1 where about = ?')
+  const putOff = store.prepare<[number, string]>('update pushes set tries = tries + 1, at = ? where token = ?')
+  const forget = store.prepare<[number]>('delete from pushes where at < ?')
+  const aboutOf = store.prepare<[string], string>('select about from pushes where token = ?').pluck()
+  return { isKnown, add, ready, soonest, close, closeAll, putOff, forget, aboutOf }
 }
 
 interface StoredDevice extends Omit<Device, 'subscription'> {

@@ -67,50 +67,8 @@ const mostOpen = 50
 const pauses = [0.5, 2, 10, 30, 60].map((minutes) => minutes * minute)
 
 export function openJobs(store: Store): Jobs {
-  keepTable(store, 'jobs', [
-    `create table if not exists jobs (
-      id text primary key,
-      install text not null,
-      user text not null,
-      key text not null,
-      type text not null,
-      payload text not null,
-      status text not null default 'submitted',
-      result text not null default '',
-      error text not null default '',
-      tries integer not null default 0,
-      nextTry integer not null default 0,
-      createdAt integer not null,
-      changedAt integer not null,
-      unique (install, key)
-    )`,
-  ])
-  const mine = store.prepare<[string, string], Row>('select * from jobs where install = ? and id = ?')
-  const byId = store.prepare<[string], Row>('select * from jobs where id = ?')
-  const sent = store.prepare<[string, string], Row>('select * from jobs where install = ? and key = ?')
-  const open = "status in ('submitted', 'running')"
-  const countOpen = store.prepare<[string], number>(`select count(*) from jobs where install = ? and ${open}`).pluck()
-  const changed = store.prepare<[string, number, number], Row>(
-    'select * from jobs where install = ? and changedAt > ? order by changedAt limit ?',
-  )
-  const ready = store.prepare<[], Row>("select * from jobs where status = 'submitted' order by createdAt, rowid")
-  const outdated = store.prepare<[number], Row>(`select * from jobs where ${open} and createdAt < ?`)
-  const interrupted = store.prepare<[], Row>("select * from jobs where status = 'running'")
-  const forget = store.prepare<[number]>('delete from jobs where changedAt < ?')
-  const drop = store.prepare<[string]>('delete from jobs where id = ?')
-  /** The time of a change, and later than that of every other: pages ask for what is new since the last one. */
-  const moment = 'max(@now, (select coalesce(max(changedAt), 0) + 1 from jobs))'
-  const insert = store.prepare(
-    `insert into jobs (id, install, user, key, type, payload, createdAt, changedAt)
-     values (@id, @install, @user, @key, @type, @payload, @now, ${moment})`,
-  )
-
-  function update(id: string, patch: Partial<Row>): void {
-    const values = Object.keys(patch).map((name) => `${name} = @${name}, `)
-    const change = store.prepare(`update jobs set ${values.join('')}changedAt = ${moment} where id = @id`)
-    change.run({ ...patch, id, now: Date.now() })
-  }
-
+  const { mine, byId, sent, countOpen, changed, ready, outdated, interrupted, forget, drop, insert, update } =
+    tableOf(store)
   const works = new Map<string, Work>()
   const listeners: ((job: FinishedJob) => void)[] = []
   const running = new Map<string, AbortController>()
@@ -223,6 +181,54 @@ export function openJobs(store: Store): Jobs {
       return true
     },
   }
+}
+
+function tableOf(store: Store) {
+  keepTable(store, 'jobs', [
+    `create table if not exists jobs (
+      id text primary key,
+      install text not null,
+      user text not null,
+      key text not null,
+      type text not null,
+      payload text not null,
+      status text not null default 'submitted',
+      result text not null default '',
+      error text not null default '',
+      tries integer not null default 0,
+      nextTry integer not null default 0,
+      createdAt integer not null,
+      changedAt integer not null,
+      unique (install, key)
+    )`,
+  ])
+  const mine = store.prepare<[string, string], Row>('select * from jobs where install = ? and id = ?')
+  const byId = store.prepare<[string], Row>('select * from jobs where id = ?')
+  const sent = store.prepare<[string, string], Row>('select * from jobs where install = ? and key = ?')
+  const open = "status in ('submitted', 'running')"
+  const countOpen = store.prepare<[string], number>(`select count(*) from jobs where install = ? and ${open}`).pluck()
+  const changed = store.prepare<[string, number, number], Row>(
+    'select * from jobs where install = ? and changedAt > ? order by changedAt limit ?',
+  )
+  const ready = store.prepare<[], Row>("select * from jobs where status = 'submitted' order by createdAt, rowid")
+  const outdated = store.prepare<[number], Row>(`select * from jobs where ${open} and createdAt < ?`)
+  const interrupted = store.prepare<[], Row>("select * from jobs where status = 'running'")
+  const forget = store.prepare<[number]>('delete from jobs where changedAt < ?')
+  const drop = store.prepare<[string]>('delete from jobs where id = ?')
+  /** The time of a change, and later than that of every other: pages ask for what is new since the last one. */
+  const moment = 'max(@now, (select coalesce(max(changedAt), 0) + 1 from jobs))'
+  const insert = store.prepare(
+    `insert into jobs (id, install, user, key, type, payload, createdAt, changedAt)
+     values (@id, @install, @user, @key, @type, @payload, @now, ${moment})`,
+  )
+
+  function update(id: string, patch: Partial<Row>): void {
+    const values = Object.keys(patch).map((name) => `${name} = @${name}, `)
+    const change = store.prepare(`update jobs set ${values.join('')}changedAt = ${moment} where id = @id`)
+    change.run({ ...patch, id, now: Date.now() })
+  }
+
+  return { mine, byId, sent, countOpen, changed, ready, outdated, interrupted, forget, drop, insert, update }
 }
 
 const payloadOf = ({ payload }: Row) => stored(payload, record) ?? {}

@@ -13,6 +13,7 @@ import {
   fullTask,
   listedTask,
   type Owner,
+  type Row,
   ruleOf,
 } from './task-rows'
 
@@ -107,29 +108,13 @@ export function openSchedule(store: Store): Schedule {
       const known = task.localId && tasks.sentAs(owner, task.localId)
       if (known) return fullTask(known)
       tasks.forget(Date.now() - rememberedMs)
-      const nextFire = firstFire(task.rule, task.tz, task.scheduledAt)
+      const fresh = freshRow(task)
       const open = tasks.of(owner).filter(({ phase }) => phase !== 'gone')
       if (open.length >= mostTasks) throw new Error('There are too many tasks already. Remove some first.')
-      const { kind, tz, text, name = '', extra = {}, quiet = false, localId = '', enabled = true } = task
-      const id = `task_${randomUUID().replaceAll('-', '')}`
-      const texts = { rule: JSON.stringify(task.rule), extra: JSON.stringify(extra) }
-      if (texts.extra.length > longestExtra) throw new Error('This task carries too much to be kept.')
-      tasks.add({
-        id,
-        ...owner,
-        localId,
-        kind,
-        tz,
-        text,
-        name,
-        ...texts,
-        quiet: Number(quiet),
-        enabled: Number(enabled),
-        nextFire: enabled ? nextFire : null,
-      })
+      tasks.add({ ...fresh, ...owner })
       clock.arm()
-      const row = tasks.byId(id)!
-      const beginner = enabled && beginners.get(kind)
+      const row = tasks.byId(fresh.id)!
+      const beginner = row.enabled && beginners.get(row.kind)
       if (beginner) beginner(firedTask(row)).catch((error: unknown) => console.error('Beginning a task:', error))
       return fullTask(row)
     },
@@ -158,25 +143,12 @@ export function openSchedule(store: Store): Schedule {
       if (!row) return null
       // Whoever ticks a reminder that has come is through with it, and so is the relay.
       if (row.phase === 'gone') return patch.done ? fullTask(row) : null
-      const { text = row.text, name = row.name, tz = row.tz, rule = ruleOf(row) } = patch
-      const enabled = patch.enabled ?? Boolean(row.enabled)
+      const { rule = ruleOf(row) } = patch
       if (patch.done && isOnce(rule)) {
         tasks.close(id, 'done')
         return { ...fullTask(row), enabled: false, nextFire: null }
       }
-      // What repeats goes along with its user: what has come before is still to be told.
-      const isElsewhere = patch.tz !== undefined && patch.rule === undefined && !isOnce(rule)
-      const hasNewTime = !isElsewhere && [patch.rule, patch.tz, patch.scheduledAt].some((given) => given !== undefined)
-      const isResumed = enabled && !row.enabled
-      let next = row.nextFire
-      if (hasNewTime) next = firstFire(rule, tz, patch.scheduledAt)
-      else if (isResumed || (isElsewhere && (next ?? 0) > Date.now())) next = nextFire(rule, Date.now(), tz)
-      tasks.update(id, {
-        ...{ text, name, tz, rule: JSON.stringify(rule), enabled: Number(enabled), nextFire: enabled ? next : null },
-        ...(isResumed && { status: '', failCount: 0 }),
-        // What was still to be told belongs to the time before.
-        ...((hasNewTime || patch.done || !enabled) && { phase: 'told', missedAt: 0, isKnown: 1 }),
-      })
+      tasks.update(id, changed(row, patch))
       clock.arm()
       return fullTask(tasks.byId(id)!)
     },
@@ -232,10 +204,9 @@ export function openSchedule(store: Store): Schedule {
         void clock.begin(row!)
       }
       if (!row) return null
-      if (row.phase === 'gone' || !row.enabled) return 'told'
-      if (row.phase === 'running' || !row.firedAt || firedAt > row.firedAt + clocksDiffer) return 'later'
-      if (row.phase === 'told' || firedAt < row.firedAt - clocksDiffer) return 'told'
-      const mayBeTold = row.install !== owner.install && row.firedAt < startedAt
+      const standing = standingOf(row, firedAt)
+      if (standing !== 'due') return standing
+      const mayBeTold = row.install !== owner.install && row.firedAt! < startedAt
       if (mayBeTold && Math.abs(Date.now() - startedAt) < untilReported) return 'held'
       if (row.holder && row.holder !== holder && Date.now() - row.heldAt < CLAIM_MS) return 'held'
       tasks.update(id, { holder, heldAt: Date.now(), ...(isSeen && { isKnown: 1 }) }, false)
@@ -271,6 +242,43 @@ export function openSchedule(store: Store): Schedule {
     },
   }
   return schedule
+}
+
+function freshRow(task: TaskToKeep) {
+  const { kind, tz, text, name = '', extra = {}, quiet = false, localId = '', enabled = true } = task
+  const next = firstFire(task.rule, tz, task.scheduledAt)
+  const texts = { rule: JSON.stringify(task.rule), extra: JSON.stringify(extra) }
+  if (texts.extra.length > longestExtra) throw new Error('This task carries too much to be kept.')
+  return {
+    id: `task_${randomUUID().replaceAll('-', '')}`,
+    ...{ localId, kind, tz, text, name, ...texts },
+    ...{ quiet: Number(quiet), enabled: Number(enabled), nextFire: enabled ? next : null },
+  }
+}
+
+function changed(row: Row, patch: TaskChange): Partial<Row> {
+  const { text = row.text, name = row.name, tz = row.tz, rule = ruleOf(row) } = patch
+  const enabled = patch.enabled ?? Boolean(row.enabled)
+  // What repeats goes along with its user: what has come before is still to be told.
+  const isElsewhere = patch.tz !== undefined && patch.rule === undefined && !isOnce(rule)
+  const hasNewTime = !isElsewhere && [patch.rule, patch.tz, patch.scheduledAt].some((given) => given !== undefined)
+  const isResumed = enabled && !row.enabled
+  let next = row.nextFire
+  if (hasNewTime) next = firstFire(rule, tz, patch.scheduledAt)
+  else if (isResumed || (isElsewhere && (next ?? 0) > Date.now())) next = nextFire(rule, Date.now(), tz)
+  return {
+    ...{ text, name, tz, rule: JSON.stringify(rule), enabled: Number(enabled), nextFire: enabled ? next : null },
+    ...(isResumed && { status: '', failCount: 0 }),
+    // What was still to be told belongs to the time before.
+    ...((hasNewTime || patch.done || !enabled) && { phase: 'told', missedAt: 0, isKnown: 1 }),
+  }
+}
+
+/** Of the firing that a page speaks of. */
+function standingOf(row: Row, firedAt: number): 'told' | 'later' | 'due' {
+  if (row.phase === 'gone' || !row.enabled) return 'told'
+  if (row.phase === 'running' || !row.firedAt || firedAt > row.firedAt + clocksDiffer) return 'later'
+  return row.phase === 'told' || firedAt < row.firedAt - clocksDiffer ? 'told' : 'due'
 }
 
 /** Null for what has no time: a promise without one, and what the app starts by itself. */

@@ -157,11 +157,9 @@ export function docxXmlToText20(
 ): string {
   const lines: string[] = []
   const [table, field] = [followTable(lines), followField()]
-  let hidden = 0
-  let [paragraphs, runs] = [0, 0]
-  let [text, style, isListed, isText, isVanished, isStruck] = ['', '', false, false, false, false]
-  /** By its style, unless it says otherwise itself. */
-  let isStruckAnyhow = false
+  const run = followRun(struckStyles, marks !== undefined)
+  let [hidden, paragraphs] = [0, 0]
+  let [text, style, isListed, isText] = ['', '', false, false]
   let place: Partial<Listed> = {}
   /** Stands before a footnote. */
   let noteMark = ''
@@ -201,11 +199,6 @@ export function docxXmlToText20(
   const beginText = () => {
     isText = true
   }
-  const strike = (_: string, attributes: Attributes) => {
-    if (marks || runs === 0) return
-    isStruckAnyhow = false
-    isStruck ||= !isOff(attributes['w:val'])
-  }
   const opens: Readonly<Record<string, (name: string, attributes: Attributes) => void>> = {
     'w:p'() {
       paragraphs += 1
@@ -225,17 +218,6 @@ export function docxXmlToText20(
     'w:numId'(_, attributes) {
       place.list = attributes['w:val'] ?? ''
     },
-    'w:r'() {
-      runs += 1
-      ;[isVanished, isStruck, isStruckAnyhow] = [false, false, struckStyles.has(style)]
-    },
-    'w:rStyle'(_, attributes) {
-      isStruckAnyhow ||= runs > 0 && struckStyles.has(attributes['w:val'] ?? '')
-    },
-    ...{ 'w:strike': strike, 'w:dstrike': strike },
-    'w:vanish'(_, attributes) {
-      isVanished = marks !== undefined && runs > 0 && !isOff(attributes['w:val'])
-    },
     ...{ 'w:footnoteReference': refer, 'w:endnoteReference': refer, 'w:footnote': beginNote, 'w:endnote': beginNote },
     ...{ 'w:t': beginText, 'm:t': beginText },
   }
@@ -248,16 +230,17 @@ export function docxXmlToText20(
         return
       }
       if (field.open(name, attributes)) text += pageSign
+      run.open(name, attributes, style)
       if (Object.hasOwn(opens, name)) opens[name]!(name, attributes)
-      else if (runs > 0 && signs[name]) text += signs[name]
+      else if (run.isOpen() && signs[name]) text += signs[name]
       else if (paragraphs === 0) table.open(name, attributes)
     },
     text(piece) {
       for (const one of beside) one.text(piece)
       field.text(piece)
       if (!isText || hidden > 0 || field.isPageNumber()) return
-      if (isVanished) marks!.isPartHidden = true
-      else text += (isStruck || isStruckAnyhow) && piece.trim() ? struck + piece + struck : piece
+      if (run.isVanished()) marks!.isPartHidden = true
+      else text += run.isStruck() && piece.trim() ? struck + piece + struck : piece
     },
     close(name) {
       for (const one of beside) one.close(name)
@@ -266,13 +249,13 @@ export function docxXmlToText20(
         return
       }
       field.close(name)
+      run.close(name)
       if (name === 'w:p') {
         paragraphs -= 1
         if (paragraphs === 0) endParagraph()
         // What stands in a text box is a line of its own.
         else if (/\S$/.test(text)) text += '\n'
-      } else if (name === 'w:r') runs -= 1
-      else if (localName(name) === 't') isText = false
+      } else if (localName(name) === 't') isText = false
       else if (paragraphs === 0) table.close(name)
     },
   })
@@ -280,6 +263,35 @@ export function docxXmlToText20(
 }
 
 type Attributes = Readonly<Record<string, string>>
+
+/** Whether the words at hand are struck out, or hidden. On paper, what is struck out is shown as it stands. */
+function followRun(struckStyles: ReadonlySet<string>, isPrinted: boolean) {
+  let runs = 0
+  /** By its style, unless it says otherwise itself. */
+  let isStruckAnyhow = false
+  let [isStruck, isVanished] = [false, false]
+  return {
+    isOpen: () => runs > 0,
+    isStruck: () => isStruck || isStruckAnyhow,
+    isVanished: () => isVanished,
+    open(name: string, attributes: Attributes, style: string): void {
+      const { 'w:val': value = '' } = attributes
+      if (name === 'w:r') {
+        runs += 1
+        ;[isVanished, isStruck, isStruckAnyhow] = [false, false, struckStyles.has(style)]
+      }
+      if (name === 'w:vanish') isVanished = isPrinted && runs > 0 && !isOff(value)
+      if (name === 'w:rStyle') isStruckAnyhow ||= runs > 0 && struckStyles.has(value)
+      if (strikes.has(name) && runs > 0 && !isPrinted) {
+        isStruckAnyhow = false
+        isStruck ||= !isOff(value)
+      }
+    },
+    close(name: string): void {
+      if (name === 'w:r') runs -= 1
+    },
+  }
+}
 
 /** How the field at hand is worked out, and whether that is over. True where the number of a page begins. */
 function followField() {
