@@ -209,7 +209,7 @@ describe('without a model', () => {
     const reply = await (await ask(asked)).json()
     const { content } = reply.choices[0].message
     expect(content).toContain('no language model is connected')
-    expect(content).toContain('MODEL_URL=')
+    expect(content).toContain('(vexora://models)')
     expect(reply._vexora.model).toBeUndefined()
     expect(textIn(await eventsOf(await ask({ ...asked, stream: true })))).toBe(content)
   })
@@ -265,7 +265,7 @@ describe('without a model', () => {
   })
 
   test.each([
-    ['de', /^Vexora läuft, aber es ist noch kein Sprachmodell verbunden[\s\S]*MODEL_KEY=dein Schlüssel/],
+    ['de', /^Vexora läuft, aber es ist noch kein Sprachmodell verbunden(?![\s\S]*\.env)[\s\S]*\(vexora:\/\/models\)/],
     ['zh', /还没有连接语言模型/],
     ['xx', /^Vexora is running, but no language model is connected/],
   ])('who writes "%s" and has no model reads in that language how to connect one', async (language, told) => {

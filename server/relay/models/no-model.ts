@@ -25,17 +25,8 @@ export async function howToConnect(
     isOnPage || failure.code === 'PROVIDER_AUTH' || (failure.code === 'MODEL_NOT_ALLOWED' && leg.model !== '')
   const last = say('model.last')
   if (all.some(isConnected)) return `${findings}\n\n${last}`
-  return `${say('model.notConnected')} ${findings}
-
-${say('model.ways', { onPage })}
-
-\`\`\`ini
-MODEL_URL=https://models.example/v1
-MODEL_KEY=${say('model.key')}
-MODEL_NAME=${say('model.name')}
-\`\`\`
-
-${last}`
+  // Whoever writes files for the server has read how, and a phone has none.
+  return `${say('model.notConnected')} ${findings}\n\n${say('model.ways', { onPage })}\n\n${last}`
 }
 
 interface Finding {
