@@ -5,6 +5,7 @@ import {
   offerLine106,
   offerVsPage106,
   pagePrice106,
+  pricedLike,
   priceOn,
   productAsk,
   productNamed,
@@ -28,6 +29,14 @@ test.each([
   ['about 40.', 40],
   ['free', null],
 ])('%s is worth %d', (text, worth) => expect(amountOf(text)).toBe(worth))
+
+test.each([
+  ['£49.99', 45, '£45'],
+  ['1.299,00 €', 1199.5, '1199,50 €'],
+  ['1299.00 EUR', 1199.5, '1199.50 EUR'],
+  ["CHF 1'250.–", 900, 'CHF 900.–'],
+  ['3만 5천원', 30_000, '30000원'],
+])('beside %s, %d is %s', (price, amount, shown) => expect(pricedLike(price, amount)).toBe(shown))
 
 test('an offer is told with its price and stock, and with what the page itself shows instead', () => {
   expect(offerLine106(lamp)).toBe('Product offer for Desk lamp: EUR 1,299.00 — InStock.')

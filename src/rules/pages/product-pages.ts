@@ -42,6 +42,13 @@ export function amountOf(text: string): number | null {
   )
 }
 
+/** Another amount as this price is written: 45 beside "£49.99" is "£45". */
+export function pricedLike(price: string, amount: number): string {
+  const point = /,\d\d?(?!\d)/.test(price) ? ',' : '.'
+  const digits = Number.isInteger(amount) ? String(amount) : amount.toFixed(2).replace('.', point)
+  return inLatinNumbers(price).replace(written, digits)
+}
+
 /** A banner may name another sum first, so what the shop says for machines counts, then what stands below the heading. */
 export function priceOn({ text, title = '', offer }: ProductPage): string {
   return offer ? `${offer.price.toFixed(2)} ${offer.priceCurrency}`.trim() : pagePrice106(text, title)

@@ -110,6 +110,6 @@ test('who wants to hear when something gets cheaper hears of no higher price', a
     `<title>Lamp</title><article>${'<p>Floor lamp 89.00 EUR</p>'.repeat(20)}</article>`,
   )
   const order = { wish: 'watch', site: 'lamps.example' }
-  expect(await say('Tell me when the lamp on lamps.example gets cheaper', order)).toContain('falls below 89')
+  expect(await say('Tell me when the lamp on lamps.example gets cheaper', order)).toContain('falls below 89 EUR')
   expect(schedulerMirrorRead20().map(({ extra }) => extra?.watch)).toEqual([{ kind: 'price', below: 89 }])
 })

@@ -7,7 +7,7 @@ import { addressesSaid } from '#rules/asks/address-said'
 import { type WatchAsk, watchIn } from '#rules/asks/watch-asks'
 import { tellsDeed } from '#rules/pages/acting-links'
 import { pageStateLabel } from '#rules/pages/page-state'
-import { amountOf } from '#rules/pages/product-pages'
+import { amountOf, pricedLike } from '#rules/pages/product-pages'
 import { safely } from '#rules/text'
 import { ruleFromArgs, type ScheduleRule, slowed } from '#rules/time/schedule'
 import { storeName106, type WatchWish, watchedEvery, watchUrlFromText106 } from '#rules/time/watched-pages'
@@ -50,14 +50,16 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
     price !== null &&
     ((wish.below !== undefined && price < wish.below) || (wish.above !== undefined && price > wish.above))
   if (isThere) return say(chat, says('isSo', { page, price: seen.price }))
-  const text = `${titleOf(url)}: ${aimOf(wish)}`
+  const { kind } = wish
+  const priced = (limit?: number) => (limit === undefined ? undefined : pricedLike(seen.price, limit))
+  const [below, above] = [priced(wish.below), priced(wish.above)]
+  const text = `${titleOf(url)}: ${aimOf(kind, below, above)}`
   const extra = { chatId: how.chat.id, pageUrl: url, watch: wish, quietHours: how.quietHours }
   const { localId, isKept, isOnServer } = await keepReminder(
     { kind: 'watch', rule, text, chatId: how.chat.id, extra, askedBy: nameOfOrder(asked) },
     'watch',
   )
   if (!isKept) return say(chat, says('noRoom'))
-  const { kind, below, above } = wish
   const now = kind === 'price' ? seen.price : kind === 'stock' ? seen.stock : ''
   const when = whenOf(rule, said)
   const lines = [
@@ -119,7 +121,7 @@ function titleOf(url: string): string {
   return [storeName106(url), last?.slice(0, 40).trim()].filter(Boolean).join(' ')
 }
 
-function aimOf({ kind, below, above }: WatchWish): string {
+function aimOf(kind: WatchWish['kind'], below?: string, above?: string): string {
   if (kind !== 'price') return kind === 'stock' ? 'in stock or not' : 'changes'
   return below !== undefined ? `price below ${below}` : above !== undefined ? `price above ${above}` : 'price'
 }
