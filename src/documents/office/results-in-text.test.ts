@@ -53,6 +53,19 @@ test.each([
   expect(made.left.map(({ name }) => name)).toEqual(left)
 })
 
+test.each([
+  ['950', '87.50', ['950.00', '87.50', '1,037.50']],
+  ['£950', '£12.5', ['£950.00', '£12.50', '£962.50']],
+  ['1.950 €', '87,50 €', ['1.950,00 €', '87,50 €', '2.037,50 €']],
+  ['950', '950', ['950', '950', '1,900']],
+])('%s and %s are written like their sum', (one, other, cells) => {
+  const table = (head: string) => `${head}\n|---|---|\n| 60 | ${one} |\n| b | ${other} |\n| **Total** | =SUM(B2:B3) |`
+  const column = withResults(`Text, 5\n\n${table('| 2026 | 2027 |')}\n\n5 | 6`).text.matchAll(/^\| \S+ \| (.*) \|$/gm)
+  expect(Array.from(column, ([, cell]) => cell)).toEqual(['2027', ...cells])
+  const bare = table('| | |').replace('B2:B3', 'B1:B2')
+  expect(withResults(bare).text).toContain(`| 60 | ${cells[0]} |`)
+})
+
 test('amounts add up as they are printed, to the cent', () => {
   const { text } = withResults(
     '| Posten | Betrag |\n|---|---:|\n| Tee | 10,05 € |\n| Rabatt 10 % | =-B2*10% |\n| Summe | =B2+B3 |',

@@ -4,6 +4,7 @@ import { isMissummed } from '#documents/office/cells-of-text'
 import { formulaOf, recalcWorkbook116 } from '#documents/office/formulas'
 import { workbookFrom } from '#documents/office/from-markdown'
 import { usualNotation } from '#documents/office/usual-notation'
+import { lettersOf } from '#files/office/letters'
 import { printedNumber } from '#files/office/number-format'
 import { stretches } from '#rules/answers/fences'
 
@@ -51,7 +52,7 @@ export function withResults(
   )
   const text = stretches(markdown).map((stretch) => {
     if (stretch.fenced) return stretch.text
-    return stretch.text.replace(cellOfFormula, (whole, before: string, formula: string) => {
+    const worked = stretch.text.replace(cellOfFormula, (whole, before: string, formula: string) => {
       const found = results.shift()
       if (!found || isSpokenOf(before, formula)) return whole
       if (areWhole && saysMore(formula, `${found.result} ${markdown.replace(cellOfFormula, '')}`)) return whole
@@ -59,8 +60,41 @@ export function withResults(
       const result = found.result ?? (hasGaps && toFillIn)
       return result === false ? whole : `${before}${result}`
     })
+    return withEvenSums(worked, stretch.text)
   })
   return { text: text.join(''), left }
+}
+
+const sumOfColumn = /^[\s*_]*=\s*S[UO]M\w*\(\s*\$?([A-Z])\$?(\d+)\s*:\s*\$?\1\$?(\d+)\s*\)/i
+
+/** What is added up is written like its sum: "950" above "1,900.00" as "950.00". `formulas` is the text before they were worked out. */
+function withEvenSums(text: string, formulas: string): string {
+  const rows = text.split('\n').map((line) => line.split('|'))
+  let head = 0
+  for (const [at, line] of formulas.split('\n').entries()) {
+    if (!/^\s*\|/.test(line)) head = at + 1
+    for (const [column, cell] of line.split('|').entries()) {
+      const [, letter, top, end] = sumOfColumn.exec(cell) ?? []
+      if (letter?.toUpperCase() !== lettersOf(column - 1)) continue
+      // Below the names of the columns, which may be missing, stands a line that is no row.
+      const start = rows[head]!.some((name) => name.trim()) ? head : head + 1
+      const added = rows.slice(Math.max(head + 2, start + Number(top)), start + Number(end) + 1)
+      writeAlike([...added, rows[at]!], column)
+    }
+  }
+  return rows.map((cells) => cells.join('|')).join('\n')
+}
+
+function writeAlike(rows: readonly string[][], column: number): void {
+  const [point] = rows.flatMap((cells) => /\d([.,])\d\d(?!\d)/.exec(cells[column] ?? '')?.[1] ?? [])
+  const whole = String.raw`\D*(?:\d{1,3}(?:[^\d${point}]\d{3})+|\d+)`
+  const amount = new RegExp(String.raw`^(${whole})(?:[${point}](\d))?([^\d.,%]*)$`)
+  for (const cells of point ? rows : []) {
+    cells[column] = (cells[column] ?? '').replace(
+      amount,
+      (_, digits: string, tenth = '', unit: string) => digits + point + tenth.padEnd(2, '0') + unit,
+    )
+  }
 }
 
 /** "Over budget" and 4711 stand in a formula, where nobody looks for them. */
