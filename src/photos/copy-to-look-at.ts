@@ -27,7 +27,9 @@ export async function copyToLookAt({
   if (!isReduced && !mayBeClear && known.length <= longest) return known
   const whole = file ?? (await originalOf({ originalId })) ?? (id ? await fileStore20.fileOf(id) : null)
   if (!whole) return known
-  const asJpeg = new File([whole], 'picture.jpg', { type: 'image/jpeg' })
-  const drawn = await guard('Drawing a picture for a model', () => atDesk('preparePicture', [asJpeg]), null)
+  // A screenshot stays as sharp as it is, where there is room for it.
+  const type = !isReduced && known.length <= longest ? 'image/png' : 'image/jpeg'
+  const anew = new File([whole], 'picture', { type })
+  const drawn = await guard('Drawing a picture for a model', () => atDesk('preparePicture', [anew, 'on white']), null)
   return drawn?.picture?.dataUrl ?? known
 }

@@ -21,8 +21,11 @@ export interface PictureRead {
   tooLarge?: Size
 }
 
+/** Where a picture is clear, some models see colours that nobody sees. */
+export type Ground = 'clear' | 'on white'
+
 /** Makes a picture upright and small enough for a model. What the camera has noted, such as the place, stays behind. */
-export async function preparePicture(file: File): Promise<PictureRead> {
+export async function preparePicture(file: File, ground: Ground = 'clear'): Promise<PictureRead> {
   const bytes = new Uint8Array(await file.arrayBuffer())
   const id = `sha256:${bytesToHex(sha256(bytes))}`
   const claimed = sizeInFile(bytes)
@@ -30,7 +33,7 @@ export async function preparePicture(file: File): Promise<PictureRead> {
   try {
     const picture =
       (await stillOf(bytes, file.type)) ?? (await createImageBitmap(file, { imageOrientation: 'from-image' }))
-    return { id, picture: await draw(picture, /png/i.test(file.type) ? 'image/png' : 'image/jpeg') }
+    return { id, picture: await draw(picture, /png/i.test(file.type) ? 'image/png' : 'image/jpeg', ground) }
   } catch {
     return { id, picture: null }
   }
@@ -63,11 +66,11 @@ async function stillOf(data: Uint8Array<ArrayBuffer>, type: string): Promise<Ima
 }
 const mostFrames = 200
 
-async function draw(picture: ImageBitmap, type: 'image/png' | 'image/jpeg'): Promise<Prepared> {
+async function draw(picture: ImageBitmap, type: 'image/png' | 'image/jpeg', ground: Ground): Promise<Prepared> {
   const size = fitInto(picture, visionSide)
   const surface = new OffscreenCanvas(size.width, size.height)
   const pen = surface.getContext('2d')!
-  if (type === 'image/jpeg') {
+  if (type === 'image/jpeg' || ground === 'on white') {
     // JPEG has no transparency: what shows through would turn black.
     pen.fillStyle = '#fff'
     pen.fillRect(0, 0, size.width, size.height)

@@ -15,6 +15,7 @@ import { vxReadTextAttachment20 } from '#files/read-text'
 import { fileStore20 } from '#files/store'
 import { verifyCalc65 } from '#files/tables/check-figures'
 import { csvToTableText65 } from '#files/tables/csv'
+import type { Ground } from '#photos/prepare-picture'
 import type { PhotoChange } from '#rules/asks/photo-asks'
 import type { Day } from '#rules/time/calendar'
 
@@ -132,7 +133,8 @@ export const work = {
     (await import('#files/pdf/forms-and-pages')).fillForm(file, values, password),
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
     (await import('#documents/pdf/html-to-pdf')).buildPdfFromHtml116(html, css, options),
-  preparePicture: async (_: Tell, file: File) => (await import('#photos/prepare-picture')).preparePicture(file),
+  preparePicture: async (_: Tell, file: File, ground?: Ground) =>
+    (await import('#photos/prepare-picture')).preparePicture(file, ground),
   changePhoto: async (_: Tell, picture: Blob, change: PhotoChange) =>
     (await import('#photos/change-photo')).changePhoto(picture, change),
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).readWord(file),
