@@ -121,11 +121,13 @@ export function fillGaps(
   // "Correct that in my log" would call the last entry “That”: what it is now, the user has to say.
   if (wish.name === 'entry' && hasGap(found.way)) return null
   const values = Object.entries(found).map(([column, value = '']) => {
+    const heard = first[column] ?? ''
     const gap = {
       order,
       column,
       value,
-      first: (saysMore(first[column], value) && first[column]) || answerFor(order, column, value, turn),
+      // “This document” is the file itself, of which nothing was told yet.
+      first: (saysMore(heard, value) && heard) || answerFor(order, column, value, turn) || heard,
       own,
       turn,
       lines,
@@ -168,7 +170,7 @@ const tellers: Readonly<Record<string, Teller>> = {
 }
 
 /** “Their address” and “The address”, of "save their address", hold none. */
-function saysMore(text = '', value: string): boolean {
+function saysMore(text: string, value: string): boolean {
   const [, ...rest] = text.split(/[^\p{L}\p{N}]+/u).filter(Boolean)
   return !hasGap(value) || !isWhole(value) || rest.length === 0 || !areAllIn(rest, value)
 }
