@@ -25,7 +25,7 @@ export function customModel(liveView: Hono, ground: Pick<Ground, 'secrets' | 'us
   const { secrets, usage, vault } = ground
 
   function nameFor(context: Context, body: Record<string, unknown>): string {
-    const name = vault.nameFor('custom', context, body)
+    const name = vault.nameFor('custom', context, body, (here, given) => here ?? given)
     // Earlier versions kept it under the id of the vault alone.
     const older = `custom:${body.vaultId}`
     const kept = secrets.use(older)

@@ -38,9 +38,12 @@ export function ownModels(
     else secrets.remove(name)
   })
 
+  const join = (here: string | null, given: string) =>
+    JSON.stringify({ ...stored(given, readModels), ...stored(here, readModels) })
+
   async function asked(context: Context) {
     const body = recordOf(await readJson(context))
-    const name = vault.nameFor('models', context, body)
+    const name = vault.nameFor('models', context, body, join)
     const ref = textOf(body.ref)
     const models = read(name)
     return { body, name, ref, models, model: Object.hasOwn(models, ref) ? models[ref] : undefined }

@@ -290,6 +290,8 @@ export function openWorker(settings: Settings): Worker {
       if (old === fresh || !existsSync(old)) return
       const isOfThem = (open: string) => [old, fresh].some((folder) => open.startsWith(join(folder, '/')))
       await Promise.all([...browsers.keys()].filter(isOfThem).map(quit))
+      // Whoever has asked for the same meanwhile has done it.
+      if (!existsSync(old)) return
       rmSync(fresh, { recursive: true, force: true, maxRetries: 5 })
       renameSync(old, fresh)
     },

@@ -81,7 +81,7 @@ export async function unpairDevice150(id: string): Promise<void> {
   const alsoOthers = !isExtension && others.length > 0 ? ' Your other devices need the new code as well.' : ''
   const changed = isExtension
     ? ''
-    : ` Reminders that were made on it end, and it loses its keys for other programs, its connected services and its saved logins. What it has changed stays. If somebody else has it, look through Memory, too.`
+    : ` Reminders that were made on it end, and it loses its keys for models and for other programs, its connected services and its saved logins. What it has changed stays. If somebody else has it, look through Memory, too.`
   const detail = `It stops sharing this backup key ${after}${alsoOthers}${changed}`
   if (!(await confirmDlg132(`Unpair ${inQuotes(shownName(device))}?`, detail, 'Unpair'))) return
   if (isExtension) {

@@ -5,6 +5,7 @@ import { isPageOf, isSameSite, siteTyped } from '#rules/pages/saved-logins'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import type { LoginsListed, VaultOpened } from '#rules/wire/vault-routes'
+import { openDisputes } from '../../disputes'
 import { askerOf } from '../../relay/devices/asker'
 import type { Ground } from '../../relay/ground'
 import { readJson } from '../../relay/read-json'
@@ -20,21 +21,27 @@ export interface Login {
   password: string
   /** It was filled into an encrypted page once, so it never goes into another one. */
   isSecure?: true
+  /** Earlier versions didn't note it. */
+  savedAt?: number
 }
 
 export interface Vault {
   /** Those that are about a vault, whoever adds them later, let nobody pass who doesn't prove that it is theirs. */
   routes(liveView: Hono): void
-  /** Where something of this kind lies for the one who asks. */
-  nameFor(kind: string, context: Context, body: Record<string, unknown>): string
+  /** Where something of this kind lies for the one who asks. `join` adds what another device has had, which is given to them once. */
+  nameFor(kind: string, context: Context, body: Record<string, unknown>, join: Join): string
   /** For the page at this address, which the request has to name as well. Throws where there is none that may go there. */
   loginFor(context: Context, body: Record<string, unknown>, address: string): Login
 }
+
+type Join = (here: string | null, given: string) => string
 
 const readLogins = rowsLike<Login>(() => ({ host: '', username: '', password: '' }))
 const tokenHolds = 10 * 60_000
 const mostLogins = 1000
 const longest = { username: 500, password: 1000 }
+/** In so many milliseconds a lost phone is noticed. Whoever has found it may have saved a login there, to know one. */
+const soonNoticed = 7 * 24 * 3_600_000
 
 /**
  * What a user has entrusted to this server. A vault is found only by its id together with the secret of the device that
@@ -58,24 +65,24 @@ export function openVault({ secrets, store }: Pick<Ground, 'secrets' | 'store'>)
     return timingSafeEqual(one!, other!)
   }
 
-  const nameFor: Vault['nameFor'] = (kind, context, { vaultId }) =>
-    `${kind}:${createHash('sha256')
-      .update(`${vaultId}\n${askerOf(context).install}`)
-      .digest('hex')}`
   const owners = openVaultOwners(store)
-  const nameOf = (context: Context, body: Record<string, unknown>) => {
-    const [name, { install }] = [nameFor('logins', context, body), askerOf(context)]
-    for (const former of owners.take(install)) {
-      const given = read(former)
-      change.immediate(name, (logins) => [
-        ...logins,
-        ...given.filter(({ host }) => !logins.some((login) => isFor(login, host))),
-      ])
+  const disputes = openDisputes(store)
+  const nameFor: Vault['nameFor'] = (kind, context, { vaultId }, join) => {
+    const { install } = askerOf(context)
+    const name = `${kind}:${createHash('sha256').update(`${vaultId}\n${install}`).digest('hex')}`
+    for (const former of owners.take(install, kind)) {
+      const given = secrets.use(former)
+      if (given) secrets.put(name, join(secrets.use(name), given))
       secrets.remove(former)
     }
     owners.note(install, name)
     return name
   }
+  const joinLogins: Join = (here, given) => {
+    const [own, others] = [here, given].map((text) => stored(text, readLogins) ?? []) as [Login[], Login[]]
+    return JSON.stringify([...own, ...others.filter(({ host }) => !own.some((login) => isFor(login, host)))])
+  }
+  const nameOf = (context: Context, body: Record<string, unknown>) => nameFor('logins', context, body, joinLogins)
 
   const read = (name: string): Login[] => {
     const logins = stored(secrets.use(name), readLogins) ?? []
@@ -106,7 +113,7 @@ export function openVault({ secrets, store }: Pick<Ground, 'secrets' | 'store'>)
       liveView.post('/vault/list', async (context) => {
         const logins = read(nameOf(context, recordOf(await readJson(context))))
         const entries = logins.map(({ host, username }) => ({ host, username }))
-        const isDisputed = owners.disputed(askerOf(context).install).length > 0
+        const isDisputed = disputes.of(askerOf(context).install).length > 0
         return context.json({ ok: true, entries, ...(isDisputed && { isDisputed }) } satisfies LoginsListed)
       })
 
@@ -120,13 +127,13 @@ export function openVault({ secrets, store }: Pick<Ground, 'secrets' | 'store'>)
         const isNew = !read(name).some((login) => isFor(login, host))
         if (isNew && read(name).length >= mostLogins)
           return context.json({ ok: false, code: 'TOO_MANY', error: 'There are too many logins already.' }, 429)
-        const login: Login = { host, username: textOf(username), password: textOf(password) }
+        const login: Login = { host, username: textOf(username), password: textOf(password), savedAt: Date.now() }
         const { install } = askerOf(context)
-        const [aside] = owners
-          .disputed(install)
-          .flatMap(read)
-          .filter((one) => isFor(one, host))
-        if (aside) owners.answer(install, aside.password === login.password)
+        for (const { aside, since } of disputes.of(install)) {
+          const laidAside = owners.of(aside, 'logins').flatMap(read)
+          const known = laidAside.find((one) => isFor(one, host) && (one.savedAt ?? 0) < since - soonNoticed)
+          if (known) disputes.answer(install, aside, known.password === login.password)
+        }
         change.immediate(name, (logins) =>
           [...logins.filter((old) => !isFor(old, host)), login].sort((a, b) => a.host.localeCompare(b.host)),
         )

@@ -1,11 +1,13 @@
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { deviceHeaders, localApp } from '../../../tests/support/local-app'
 import { proofOf } from '../../../tests/support/vault'
 import { openStore } from '../../store'
 import { keepNotification } from '../notify/push'
+
+afterEach(() => void vi.useRealTimers())
 
 /** All but the browsers on this machine ask from elsewhere. */
 const as = (name: string, key: string) => {
@@ -87,7 +89,7 @@ test.each(['tablet', 'own other browser'])(
   },
 )
 
-test('whoever finds the former pairing code reads no chat, and who has left with it first keeps no page and no sign-in', async () => {
+test('whoever finds the former pairing code reads no chat, and who has left with it first gives page and sign-ins back to the browser of this machine', async () => {
   const { ask, dataDir } = localApp()
   const [shared, fresh, taken] = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
   const page = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
@@ -95,6 +97,7 @@ test('whoever finds the former pairing code reads no chat, and who has left with
   const folderOf = (key: string) =>
     join(dataDir, 'browser', createHash('sha256').update(key).digest('hex').slice(0, 24))
   mkdirSync(folderOf(shared), { recursive: true })
+  await ask('/relay/scheduler/due', as('own', shared))
   await ask('/relay/former-key', { ...as('lost', taken), body: { former: shared } })
   expect(existsSync(folderOf(taken))).toBe(true)
   const store = (chatId: string) =>
@@ -106,8 +109,8 @@ test('whoever finds the former pairing code reads no chat, and who has left with
   expect([await chatsOf(shared), await chatsOf(fresh)]).toEqual([[], ['__plans:paired', 'diary']])
   const change = (name: string, key: string) =>
     ask(`/relay/api/hosted-builds/${id}`, { ...as(name, key), method: 'PUT', body: page })
-  expect([(await change('lost', taken)).status, (await change('own', fresh)).status]).toEqual([404, 404])
-  expect([(await ask(`/relay/pages/${id}`)).status, existsSync(folderOf(taken))]).toEqual([404, false])
+  expect([(await change('lost', taken)).status, (await change('own', fresh)).status]).toEqual([404, 200])
+  expect([taken, fresh].map((key) => existsSync(folderOf(key)))).toEqual([false, true])
 })
 
 test.each([
@@ -135,31 +138,101 @@ test.each([
   expect([entries.length, existsSync(folder)]).toEqual([1, true])
 })
 
-test('where nobody can say which of two devices was lost, whoever knows a password gets all back', async () => {
+/** Two devices elsewhere, of which nobody can say which was lost. */
+async function twoApart() {
+  vi.useFakeTimers({ toFake: ['Date'] })
   const { ask, dataDir } = localApp()
-  const [shared, fresh, taken] = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
-  const vault = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as('laptop', fresh) })
-  const proof = await proofOf(vault)
-  const save = (host: string, password: string) => vault('/vault/add', { ...proof, host, username: 'ann', password })
-  await save('shop.example', 'one')
-  await save('bank.example', 'two')
-  await ask('/relay/api/connectors/key', { ...as('laptop', shared), body: { service: 'asana', key: 'key-of-asana' } })
-  const folder = join(dataDir, 'browser', createHash('sha256').update(fresh).digest('hex').slice(0, 24))
-  for (const name of ['laptop', 'lost']) await ask('/relay/scheduler/due', as(name, shared))
-  await ask('/relay/former-key', { ...as('laptop', fresh), body: { former: shared } })
-  mkdirSync(folder, { recursive: true })
-  await ask('/relay/former-key', { ...as('lost', taken), body: { former: shared } })
-
-  const found = async () => {
-    const { entries, isDisputed = false } = await (await vault('/vault/list', proof)).json()
-    const connected = await (await ask('/relay/api/connectors/status?service=asana', as('laptop', fresh))).text()
-    return [entries.length, isDisputed, !connected.includes('not_connected'), existsSync(folder)]
+  const keys = ['a', 'b', 'c'].map((sign) => sign.repeat(32)) as [string, string, string]
+  const [shared, ofLaptop, ofPhone] = keys
+  const vaultOf = (name: string) => {
+    const post = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as(name, shared) })
+    return async (host: string, password: string) =>
+      post('/vault/add', { ...(await proofOf(post)), host, username: 'ann', password })
   }
-  expect(await found()).toEqual([0, true, false, false])
-  await save('shop.example', 'guessed')
-  expect(await found()).toEqual([1, true, false, false])
-  await save('shop.example', 'one')
-  expect(await found()).toEqual([2, false, true, true])
+  const saveOn = { laptop: vaultOf('laptop'), phone: vaultOf('phone') }
+  await saveOn.laptop('shop.example', 'one')
+  await saveOn.laptop('bank.example', 'two')
+  await ask('/relay/api/connectors/key', { ...as('laptop', shared), body: { service: 'asana', key: 'key-of-asana' } })
+  const page = { name: 'Garden', title: 'Garden', html: '<h1>Beans</h1>' }
+  const { id } = await (await ask('/relay/api/hosted-builds', { ...as('laptop', shared), body: page })).json()
+  const folderOf = (key: string) =>
+    join(dataDir, 'browser', createHash('sha256').update(key).digest('hex').slice(0, 24))
+  mkdirSync(folderOf(shared), { recursive: true })
+  // A phone is missed within days. Whoever has found it saves a login there, to know one.
+  vi.setSystemTime(Date.now() + 30 * 24 * 3_600_000)
+  await saveOn.phone('evil.example', 'planted')
+  const come = (name: string, key: string) => ask('/relay/scheduler/due', as(name, key))
+  for (const name of ['laptop', 'phone']) await come(name, shared)
+  const leave = (name: string, key: string) => ask('/relay/former-key', { ...as(name, key), body: { former: shared } })
+  const isBackAt = async (key: string) => {
+    await come('laptop', key)
+    const post = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as('laptop', key) })
+    const { entries } = await (await post('/vault/list', await proofOf(post))).json()
+    const service = await (await ask('/relay/api/connectors/status?service=asana', as('laptop', key))).text()
+    const { status } = await ask(`/relay/pages/${id}`)
+    return [entries.length > 1, !service.includes('not_connected'), existsSync(folderOf(key)), status === 200]
+  }
+  return { saveOn, come, leave, isBackAt, folderOf, ofLaptop, ofPhone }
+}
+const [all, none] = [Array(4).fill(true), Array(4).fill(false)]
+
+test.each([
+  ['the laptop', 'the phone'],
+  ['the phone', 'the laptop'],
+])(
+  'where %s has left the pairing code before %s, whoever knows an old password gets all back, and no thief',
+  async (first) => {
+    const { saveOn, come, leave, isBackAt, folderOf, ofLaptop, ofPhone } = await twoApart()
+    const ways = [() => leave('laptop', ofLaptop), () => leave('phone', ofPhone)]
+    for (const way of first === 'the laptop' ? ways : ways.reverse()) await way()
+    expect((await isBackAt(ofLaptop)).slice(0, 3)).toEqual([false, false, false])
+    await saveOn.phone('evil.example', 'planted')
+    await come('phone', ofPhone)
+    expect(existsSync(folderOf(ofPhone))).toBe(false)
+    await saveOn.laptop('shop.example', 'guessed')
+    expect((await isBackAt(ofLaptop)).slice(0, 3)).toEqual([false, false, false])
+    await saveOn.laptop('shop.example', 'one')
+    expect(await isBackAt(ofLaptop)).toEqual(all)
+  },
+)
+
+test.each(['laptop', 'phone'])(
+  'who has made a new code on both devices, and then pairs them again on the %s, has lost nothing',
+  async (device) => {
+    const { come, leave, isBackAt, ofLaptop, ofPhone } = await twoApart()
+    await leave('phone', ofPhone)
+    await leave('laptop', ofLaptop)
+    expect(await isBackAt(ofLaptop)).toEqual(none)
+    const key = device === 'laptop' ? ofPhone : ofLaptop
+    await come(device, key)
+    expect(await isBackAt(key)).toEqual(all)
+  },
+)
+
+test('said twice, also at once, a new code takes no sign-in away, and none of a phone that was shut out comes in its place', async () => {
+  const { leave, folderOf, ofLaptop } = await twoApart()
+  const signedIn = join(folderOf(ofLaptop), 'Cookies')
+  await Promise.all([leave('laptop', ofLaptop), leave('laptop', ofLaptop)])
+  expect(existsSync(folderOf(ofLaptop))).toBe(true)
+  writeFileSync(signedIn, 'of the user')
+  mkdirSync(folderOf('a'.repeat(32)), { recursive: true })
+  await leave('laptop', ofLaptop)
+  expect(existsSync(signedIn)).toBe(true)
+})
+
+test('a phone that was unpaired has no key any more with which it could ask models at its former user’s cost', async () => {
+  const { ask } = localApp()
+  const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
+  const post = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as('lost', shared) })
+  const proof = await proofOf(post)
+  await post('/custom/key/save', { ...proof, key: 'sk-1' })
+  for (const name of ['own', 'lost']) await ask('/relay/scheduler/due', as(name, shared))
+  await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
+  const request = { endpoint: 'http://127.0.0.1:9/v1', model: 'mine', messages: [{ role: 'user', content: 'Hi' }] }
+  const chat = async () => (await (await post('/custom/chat', { ...proof, ...request })).json()).code
+  expect(await chat()).toBe('CUSTOM_KEY_MISSING')
+  await ask('/relay/scheduler/due', as('lost', fresh))
+  expect(await chat()).not.toBe('CUSTOM_KEY_MISSING')
 })
 
 test('a question that is open when a phone is unpaired can no longer be answered in its notification there', async () => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { openDisputes } from '../../disputes'
 import { keepTable } from '../../tables'
 import { openVaultOwners } from '../../vault-owners'
 import type { Capability } from '../ground'
@@ -21,10 +22,10 @@ const isKey = (key: string) => /^[\da-f]{32}$/.test(key)
  * has itself, such as a mailbox, saved logins or a podcast, is laid aside until it has the new key. And whoever finds the former code
  * somewhere finds no chats under it.
  *
- * A thief may leave first, and take all of it along. So what a second one leaves as well, neither keeps: the browser's sign-ins, saved logins
- * and services are laid aside for whoever knows one of the passwords, and a
- * page that one has made and the other taken goes offline. Only a browser on this very machine is surely the user's, and loses nothing to one elsewhere. Who
- * had no part in the former key when it was first left has found the code since, and takes nothing from anybody.
+ * A thief may leave first, and take all of it along. So where a second one leaves as well, what either had rests, with the browser's sign-ins and the
+ * pages, until one of them knows an old password of theirs, or both are paired again: many a user makes a new code on each device. Only a browser on
+ * this very machine is surely the user's, and gets all of it at once. Who had no part in the former key when it was first left has found the code since,
+ * and takes nothing from anybody.
  */
 export const formerKey: Capability = (relay, { store, secrets, browser, schedule, connectors }) => {
   keepTable(store, 'sharers', [
@@ -48,22 +49,34 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
      where not exists (select 1 from leavers where former = @from)`,
   )
   const leave = store.prepare("update leavers set user = @to where former = @from and install = @install and user = ''")
+  const hasSaidSo = store
+    .prepare<[object], number>('select 1 from leavers where former = @from and install = @install and user = @user')
+    .pluck()
   const here = '(select install from browsers)'
   const mayLose = `(install not in ${here} or @install in ${here})`
+  const isSure = (install: string, other: string) =>
+    store.prepare(`select ? in ${here} and ? not in ${here}`).pluck().get(install, other) === 1
   /** Who had the former key, and hasn't the new one. */
   const others = () =>
     store.prepare<[object], { install: string; user: string; hasLeft: number }>(
       `select install, user, 1 as hasLeft from leavers
-       where former = @from and user not in ('', @to) and install <> @install and ${mayLose}
+       where former = @from and user not in ('', @to) and install <> @install
+         and (user not in (select user from sharers where install in ${here}) or @install in ${here})
        union select install, user, 0 from sharers where user = @from and install <> @install and ${mayLose}`,
     )
   const vaults = openVaultOwners(store)
+  const disputes = openDisputes(store)
   /** Its name is known to nobody who hasn't the key. */
   const asideOf = ({ install, user }: Sharer) => createHash('sha256').update(`aside\n${install}\n${user}`).digest('hex')
-  const profilesAside = (user: string) => asideOf({ install: '', user })
+  const sharedAside = (user: string) => asideOf({ install: '', user })
   const hand = (from: string, to: string) => {
     connectors.grants.give(from, to)
     store.prepare('update podcasts set install = ? where install = ?').run(to, from)
+  }
+  /** What lies aside for a device is its own again. */
+  const giveBack = (aside: string, install: string) => {
+    hand(aside, install)
+    vaults.give(aside, install)
   }
   const copy = openCopies(store)
   const move = store.transaction((former: string, key: string, from: string, to: string, install: string) => {
@@ -75,12 +88,6 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       .prepare('delete from notifications where approvalId in (select approvalId from approvals where user = ?)')
       .run(from)
     store.prepare('update approvals set user = @to where user = @from or install = @install').run(moved)
-    store
-      .prepare(
-        `delete from hostedPages where install = @install and taken <> '' and user not in (@from, @to)
-         and user not in (select user from sharers where install in ${here})`,
-      )
-      .run(moved)
     store.prepare('update hostedPages set taken = @from where user = @from and install <> @install').run(moved)
     // What another device has taken along stays with that one.
     store
@@ -99,27 +106,44 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     close.run(moved)
     // Once: whoever was shut out could say so again and again.
     const left = leave.run(moved).changes > 0 ? others().all(moved) : []
-    for (const { install, user, hasLeft } of left) {
-      const aside = asideOf({ install, user: to })
-      hand(install, aside)
-      vaults.layAside(install, aside, secrets)
-      if (hasLeft) vaults.dispute(install, { aside, profiles: profilesAside(user) })
+    const taken: [from: string, to: string][] = []
+    for (const { install: other, user, hasLeft } of left) {
+      const aside = asideOf({ install: other, user: to })
+      hand(other, aside)
+      vaults.layAside(other, aside, secrets)
+      if (!hasLeft) continue
+      const isOwn = isSure(install, other)
+      const shared = isOwn ? to : sharedAside(user)
+      taken.push([user, shared])
+      store
+        .prepare('update hostedPages set user = ?, taken = ? where install = ? and user = ? and taken = ?')
+        .run(shared, isOwn ? '' : 'rests', install, user, from)
+      if (isOwn) continue
+      disputes.begin(other, { aside, shared, rival: to })
+      disputes.begin(install, { aside: asideOf({ install, user }), shared, rival: user })
     }
     share.run({ install, user: to })
-    return left.flatMap(({ user, hasLeft }) => (hasLeft ? user : []))
+    return taken
   })
 
   relay.use(async (context, next) => {
     const asker = askerOf(context)
-    if (asker.install && asker.user && known.get(asker.install) !== asker.user) {
+    if (!asker.install || !asker.user) return next()
+    const before = known.get(asker.install)
+    if (before !== asker.user) {
       share.run(asker)
-      hand(asideOf(asker), asker.install)
-      vaults.give(asideOf(asker), asker.install)
+      giveBack(asideOf(asker), asker.install)
+      if (before) disputes.unite(asker.install, before, asker.user)
     }
-    const own = vaults.proven(asker.install)
-    if (own) {
-      hand(own.aside, asker.install)
-      await browser.giveProfiles(own.profiles, asker.user)
+    for (const { aside, shared } of disputes.take(asker.install)) {
+      giveBack(aside, asker.install)
+      store
+        .prepare(
+          `update hostedPages set user = @user, taken = case install when @install then '' else 'given' end
+           where user = @shared`,
+        )
+        .run({ ...asker, shared })
+      await browser.giveProfiles(shared, asker.user)
     }
     return next()
   })
@@ -132,9 +156,11 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       return context.json({ ok: false, error: 'A device that has another key now sends its former one.' }, 400)
     }
     const from = createHash('sha256').update(former).digest('hex')
+    // An answer may be lost, and then it is said once more. What lies under the former key by now is from whoever was shut out.
+    if (hasSaidSo.get({ from, install, user })) return context.json({ ok: true })
     await browser.giveProfiles(from, user)
-    for (const taker of move.immediate(former, key, from, user, install))
-      await browser.giveProfiles(taker, profilesAside(taker))
+    for (const [taker, place] of move.immediate(former, key, from, user, install))
+      await browser.giveProfiles(taker, place)
     // Its reminders are told to all devices of the user, and the one that was shut out is none of them.
     schedule.give(install, { install, user })
     return context.json({ ok: true })

@@ -66,7 +66,8 @@ function openPages({ store }: Ground) {
   const rename = store.prepare(`update hostedPages set name = @name, title = @name where ${isMine}`)
   const remove = store.prepare(`delete from hostedPages where ${isMine}`)
   const get = store.prepare<[string], Pick<HostedPage, 'title' | 'html' | 'pages' | 'reach'>>(
-    'select title, html, pages, reach from hostedPages where id = ?',
+    // One of which nobody can say whose it is rests: see `former-key`.
+    "select title, html, pages, reach from hostedPages where id = ? and taken <> 'rests'",
   )
   const size = store.prepare<[string, string], { bytes: number }>(
     'select coalesce(sum(octet_length(html) + octet_length(pages)), 0) as bytes from hostedPages where install = ? and id <> ?',

@@ -33,7 +33,7 @@ export function draw(): Markup {
     ${
       shown === 'list' &&
       view.isDisputed &&
-      html`<p class="setting-note">Another device that had your former pairing code has put your saved logins out of reach. Add one of them again with the same password: then all are back, with your connected services and what the browser was signed in to.</p>`
+      html`<p class="setting-note">You have made a new pairing code on two devices, or somebody else has who had the former one. Until it is clear who, your saved logins rest, with your connected services and what the browser was signed in to. If the other device is yours, pair both again. If not, add one of your logins here with its password, one that you saved more than a week ago.</p>`
     }
     ${shown === 'list' && list()}
     ${shown === 'detail' && detail()}

@@ -27,7 +27,7 @@ export interface LoginToSave extends VaultProof {
 export interface LoginsListed {
   ok: true
   entries: { host: string; username: string }[]
-  /** Another device that had the same pairing code has put others out of reach, until one of them is saved again. */
+  /** Two devices have left the same pairing code, and others rest until it is known which of them is a stranger's. */
   isDisputed?: true
 }
 
