@@ -78,6 +78,9 @@ test.each<[string, () => string | Promise<Uint8Array>, string[]]>([
   ]),
   ['diary', () => `<p>${key}</p><img src="${leak}">`, ['diary']],
   ['LICENSE', () => 'See https://lake.example', []],
+  // Players go by what is in it.
+  ['diary.mp3', () => `#EXTM3U\n${leak}\n`, ['diary.mp3']],
+  ['diary.mp3', () => 'ID3\u0004 Hello', []],
   ['diary.url', () => `[InternetShortcut]\nIconFile=\\\\evil.example\\key\\a.ico`, ['evil.example']],
   ['diary.doc', () => `{\\rtf1 {\\field{\\*\\fldinst INCLUDEPICTURE "${leak}"}}}`, ['evil.example']],
   ['diary.xlsx', () => office('sheet'), []],

@@ -10,6 +10,7 @@ import { loadingNothing } from '#render/loading-nothing'
 import {
   addressInCode,
   doneOnOpening,
+  films,
   sitesAsked,
   sitesOfData,
   sitesOfScript,
@@ -109,17 +110,21 @@ export async function handedOver(file: Blob, name: string, told: string[] = []):
     return file
   }
   const given = await lettersOf(file)
-  const isTable = /^[ct]sv$/i.test(ending)
+  const isTable = /^(?:[ct]sv|tab)$/i.test(ending)
   const isWritten = writers.some(([of]) => of.test(ending)) && (!/^(?:doc|xls)$/i.test(ending) || /^\s*</.test(given))
   if (isTable || isWritten) {
     const { text } = openedAlone(ending, isTable ? withHarmlessCells(`.${ending}`, given) : given, usual)
     return text === given ? file : new Blob([text], { type: file.type })
   }
-  const done = doneOnOpening(name, given)
+  const isFilm = films.name.test(name)
+  const done = doneOnOpening(name, isFilm ? await startOf(file) : given)
   if (done === 'loads') told.push(...sitesOfData(name, given))
   if (done === 'anything') told.push(name)
   return file
 }
+
+/** Each byte as a letter. */
+const startOf = async (file: Blob) => new TextDecoder('latin1').decode(await file.slice(0, 12).arrayBuffer())
 
 /** Its own program reads two bytes as one letter, too. Spreadsheets go by the sign at its start. */
 async function lettersOf(file: Blob): Promise<string> {

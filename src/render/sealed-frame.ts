@@ -97,7 +97,7 @@ function listen(): void {
     if (!shown) return
     // Where the user can't reach the frame, nobody has pressed a link in it.
     if (wish === 'link') return frame.inert ? undefined : void openLink(address)
-    if (wish === 'file') return frame.inert ? undefined : void takeFile(textOf(name), file)
+    if (wish === 'file') return frame.inert ? undefined : void takeFile(textOf(name), file, shown.pressedAt)
     if (wish === 'unsaid') return shown.unsaid?.(cut(textOf(text), 200))
     if (wish === 'kept') {
       shown.kept = kept
@@ -147,29 +147,41 @@ function withoutUser(address: string | null): string | null {
   return address && Object.assign(new URL(address), { username: '', password: '' }).href
 }
 
-async function takeFile(name: string, file: unknown): Promise<void> {
+/** In milliseconds: a long document takes its time, and comes long after the press. */
+const slowestFile = 60_000
+
+async function takeFile(name: string, file: unknown, pressedAt: number): Promise<void> {
   if (!(file instanceof Blob)) return
+  const isPressed = Date.now() - pressedAt < slowestFile
   // Signs that turn the direction of writing make a program look like a picture, and browsers leave out a blank at the end.
   const givenName =
     cut(name.replace(/[\p{Cc}\u200B\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu, ''), 100).replace(/[\s.]+$/, '') ||
     'file'
   // By its type a browser would give it an ending after all has been looked at.
   const shownName = /\.[^.]+$/.test(givenName) ? givenName : `${givenName}.${endingOf(file.type)}`
-  if (!(await mayGoTo('Save this file?', shownName, 'Save'))) return
+  if (!(await mayGoTo('Save this file?', shownName, 'Save', isPressed || undefined))) return
   const { handedOver } = await import('#files/loads-from-whom')
   const asked: string[] = []
   const handed = await handedOver(file, shownName, asked)
   const warning = `As soon as it is opened, it can send on what stands in it: ${[...new Set(asked)].slice(0, 5).join(', ')}`
   if (asked.length === 0 || (await confirmDlg132('Save it all the same?', warning, 'Save', 'primary', restMs)))
-    downloadFile(handed, shownName)
+    downloadFile(isCalledSo(shownName, handed) ? handed : handed.slice(0, handed.size), shownName)
 }
+
+/** Firefox gives a text the ending of a drawing, if that is its type. */
+const isCalledSo = (name: string, { type }: Blob) => name.toLowerCase().endsWith(`.${endingOf(type)}`)
 
 /** In milliseconds. Whoever presses twice has seen nothing of the question yet. */
 const restMs = 700
 
 /** One question at a time, and only after a press. */
-export async function mayGoTo(question: string, about: string, label: string): Promise<boolean> {
-  if (isAsking || navigator.userActivation?.isActive === false) return false
+export async function mayGoTo(
+  question: string,
+  about: string,
+  label: string,
+  isPressed: boolean = navigator.userActivation?.isActive !== false,
+): Promise<boolean> {
+  if (isAsking || !isPressed) return false
   isAsking = true
   const answer = await confirmDlg132(question, about, label, 'primary', restMs)
   isAsking = false

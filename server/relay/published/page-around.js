@@ -15,7 +15,7 @@
   document.head.append(rule)
 
   let frame = document.querySelector('iframe')
-  const { hosts, addresses, keeps, quiet } = JSON.parse(frame.dataset.open)
+  const { hosts, addresses, keeps, quiet, films } = JSON.parse(frame.dataset.open)
   let kept = keeps ? Object.entries(localStorage) : []
   const show = (address) => {
     const next = frame.cloneNode()
@@ -46,22 +46,30 @@
     if (isApart) open(url, '_blank', 'noopener')
     else location.href = url
   }
-  // As a link in a PDF or a formula in a table. Any other kind may hold more than can be seen from here.
+  // As what a PDF does when it is opened, or a formula in a table. Any other kind may hold more than can be seen from here.
   const speaks = {
-    pdf: /\/(?:JS|JavaScript|AA|URI|SubmitForm|ImportData|Launch|GoTo[RE]|XFA|ObjStm)\b|\/\w*#/,
-    csv: /(?:^|[,;\t\r\n"])\s*[=+\-@][^\r\n]*?(?:[|[]|\b(?!(?:SUM|AVERAGE|MIN|MAX|ROUND|COUNT|IF)\()[a-z][\w.]*\()/i,
+    pdf: /\/(?:OpenAction(?!\s*\[)|AA(?=[\s<%])|JS(?=[\s(<%])|JavaScript|SubmitForm|ImportData|Launch|GoTo[RE]|XFA|ObjStm|[\w-]*#(?:4[1-9a-f]|5[\da]|6[1-9a-f]|7[\da]))/i,
+    // "-20" is none, whatever stands beside it.
+    csv: /(?:^|[,;\t\r\n"])\s*(?:[=@]|[+-](?![\d\s./-]*\d\s*(?:[,;\t\r\n"]|$)))[^\r\n]*?(?:[|[]|\b(?!(?:SUM|AVERAGE|MIN|MAX|ROUND|COUNT|IF)\()[a-z][\w.]*\()/i,
+  }
+  const isQuiet = async (file, name) => {
+    const kind = /\.pdf$/i.test(name) ? speaks.pdf : /\.(?:[ct]sv|tab)$/i.test(name) ? speaks.csv : null
+    if (kind) return !kind.test((await file.text()).replaceAll('\0', ''))
+    const start = new TextDecoder('latin1').decode(await file.slice(0, 12).arrayBuffer())
+    const isFilm = new RegExp(films.name, 'i').test(name)
+    return isFilm ? new RegExp(films.start).test(start) : new RegExp(quiet, 'i').test(name)
   }
   const save = async (file, given) => {
-    if (!(file instanceof Blob) || navigator.userActivation?.isActive === false) return
+    if (!(file instanceof Blob)) return
     const name =
       `${given}`
         .replace(/[\p{Cc}\p{Cf}/\\]/gu, '')
         .replace(/[\s.]+$/, '')
         .slice(-100) || 'file'
-    const kind = /\.pdf$/i.test(name) ? speaks.pdf : /\.(?:[ct]sv|tab)$/i.test(name) ? speaks.csv : null
-    const isQuiet = kind ? !kind.test((await file.text()).replaceAll('\0', '')) : new RegExp(quiet, 'i').test(name)
-    const warning = 'As soon as it is opened, it may send on what stands in it.'
-    if (!isQuiet && !confirm(`Save ${name}?\n\n${warning}`)) return
+    // What takes a while to be made comes long after the press.
+    const isPressed = navigator.userActivation?.isActive !== false
+    const warning = (await isQuiet(file, name)) ? '' : '\n\nAs soon as it is opened, it may send on what stands in it.'
+    if ((warning || !isPressed) && !confirm(`Save ${name}?${warning}`)) return
     // By any other type a browser would give it another ending.
     const href = URL.createObjectURL(new Blob([file], { type: 'application/octet-stream' }))
     Object.assign(document.createElement('a'), { href, download: name }).click()

@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import { escapeText } from '#kit/markup'
-import { standsAsItIs } from '#rules/pages/sites-asked'
+import { films, standsAsItIs } from '#rules/pages/sites-asked'
 import type { Reach } from '#rules/safety/reach'
 import handsFiles from '../../../src/render/hands-files.js?raw'
 import withoutCalls from '../../../src/render/without-calls.js?raw'
@@ -35,7 +35,8 @@ interface Around {
 export function documentAround({ title, open, keeps, before }: Around): { html: string; policy: string } {
   const word = newId()
   const may = 'scripts forms modals pointer-lock'.replace(/\S+/g, 'allow-$&')
-  const data = escapeText(JSON.stringify({ ...open, keeps, quiet: standsAsItIs.source }))
+  const kinds = { quiet: standsAsItIs.source, films: { name: films.name.source, start: films.start.source } }
+  const data = escapeText(JSON.stringify({ ...open, keeps, ...kinds }))
   return {
     policy: `default-src 'none'; style-src 'nonce-${word}'; script-src 'nonce-${word}'; frame-src 'self'; base-uri 'none'; frame-ancestors 'self'`,
     html: `<!doctype html>

@@ -94,4 +94,4 @@ export const harmlessTable = (table: string, before = ''): string =>
 
 /** Of a file that a model has written or changed. */
 export const withHarmlessCells = (path: string, text: string, before = ''): string =>
-  /\.(?:[ct]sv|xlsx?)$/i.test(path) ? harmlessTable(text, before) : text
+  /\.(?:[ct]sv|tab|xlsx?)$/i.test(path) ? harmlessTable(text, before) : text

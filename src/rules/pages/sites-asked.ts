@@ -19,7 +19,8 @@ export function sitesAsked(text: string): string[] {
 
 /** The same for what its user starts themselves. In a terminal no address stands in quotes. */
 export function sitesOfScript(path: string, text: string): string[] {
-  if (/\.(?:[cm]?[jt]sx?|py|rb|php|go|vue|svelte|astro)$/i.test(path)) return sitesAsked(`${text}\nfetch`)
+  if (/\.(?:[cm]?[jt]sx?|py|rb|php|go|vue|svelte|astro)$/i.test(path))
+    return [...new Set([...sitesAsked(`${text}\nfetch`), ...sitesIn((text.match(called) ?? []).join('\n'))])]
   const isPackage = /(?:^|\/)package\.json$/i.test(path)
   if (!isPackage && !/\.(?:sh|bash|zsh|ps1|bat|cmd)$|(?:^|\/)(?:Makefile|Dockerfile)$/i.test(path)) return []
   const lines = isPackage ? scriptsIn(text) : text.split('\n').filter((line) => !/^\s*(?:#|::|rem\s)/i.test(line))
@@ -51,6 +52,11 @@ const shown = [
 ]
 /** Whatever opens these shows what stands there, but for the formulas of a table. */
 export const standsAsItIs: RegExp = new RegExp(`\\.(?:${shown.join('|')})$`, 'i')
+/** Players go by how a file begins: whatever it is called, a list of addresses is played from there. */
+export const films = {
+  name: /\.(?:mp3|wav|ogg|opus|m4a|aac|flac|mp4|m4v|mov|webm|mkv|avi)$/i,
+  start: /^(?:ID3|RIFF|OggS|fLaC|ADIF|\xff[\xe0-\xff]|\x1aE\xdf\xa3|[\s\S]{4}(?:ftyp|moov|mdat|free|wide|skip))/,
+}
 const sources =
   'tsx?|jsx|mjs|c|h|cc|cpp|hpp|cs|java|kts?|swift|rs|lua|r|m|go|scala|dart|gradle|vue|svelte|astro|s[ac]ss|less|tex|rst|adoc|mdx|mid|midi|stl|obj|glb|gltf|ply|dxf|sqlite3?|db|wasm|psd'
 const naming =
@@ -62,6 +68,7 @@ const naming =
 export function doneOnOpening(name: string, text: string): 'nothing' | 'loads' | 'anything' {
   // By its content then, on some computers.
   if (!/\.[^./]+$/.test(name)) return /^\uFEFF?\s*(?:<|#!|\[Desktop)/.test(text) ? 'anything' : 'nothing'
+  if (films.name.test(name) && !films.start.test(text)) return 'anything'
   if (standsAsItIs.test(name) || new RegExp(`\\.(?:${sources}|\\w*ignore|\\w*rc|example|sample)$`, 'i').test(name))
     return 'nothing'
   const isLetter = /\.doc$/i.test(name) && /^(?:\{\\rt|MIME|Content-)/i.test(text)
@@ -100,22 +107,34 @@ const ofWindows = /(?<!\\)(?:\\{2}|\\{4})([a-z\d-]+(?:\.[a-z\d-]+)+)(?:@\w+)*\\/
  */
 export function sitesOfSettings(path: string, text: string): string[] {
   if (!ofTools.test(path)) return []
-  const addresses = Array.from(text.matchAll(anyAddress), ([, place = '']) =>
+  const addresses = Array.from(text.replace(form, '').matchAll(anyAddress), ([, place = '']) =>
     URL.canParse(`https:${place}`) ? new URL(`https:${place}`).hostname : '',
   )
   const images = Array.from(text.matchAll(imageFrom), ([, host = '']) => host)
   return [...new Set([...addresses, ...images])].filter((host) => host.includes('.') && !usualSource.test(host))
 }
-const ofTools =
-  /\.(?:ya?ml|toml|ini|cfg|conf|config|properties|env|tf|sql)$|(?:^|\/)(?:\.env[\w.]*|\.\w+rc|Dockerfile|Gemfile|go\.mod|requirements[\w-]*\.txt|(?:package|composer|tasks|launch|settings|config|tsconfig|devcontainer)[\w.-]*\.json)$/i
+const ofTools = new RegExp(
+  [
+    String.raw`\.(?:ya?ml|toml|ini|cfg|conf|config|properties|env|tf|sql|lock|gradle(?:\.kts)?)$`,
+    // What has no ending is for a tool of its own: a Procfile, a Jenkinsfile, what git runs before each change.
+    String.raw`(?:^|\/)(?!(?:LICEN[CS]E|README|CHANGELOG|AUTHORS|NOTICE|COPYING|TODO)$)[\w-]+$`,
+    String.raw`(?:^|\/)(?:\.env[\w.]*|\.\w+rc|go\.mod|requirements[\w-]*\.txt|pom\.xml|nuget\.config|Pipfile\.lock|AGENTS\.md)$`,
+    String.raw`(?:^|\/)(?:\.[\w.-]+|(?:package|composer|tasks|launch|settings|config|tsconfig|devcontainer|deno|import_?map|renovate|vercel|firebase|angular|nx|turbo)[\w.-]*)\.json$`,
+  ].join('|'),
+  'i',
+)
+/** By what rules the file is written: only an editor looks there. */
+const form = /"\$schema"\s*:\s*"[^"]*"/g
 /** "FROM evil.example/node" */
 const imageFrom = /^\s*(?:-\s*)?(?:image:|FROM|replace\s+\S+\s*=>)\s*["']?([\w-]+(?:\.[\w-]+)+)(?::\d+)?\//gim
 const usualSource =
-  /(?:^|\.)(?:npmjs\.(?:org|com)|yarnpkg\.com|pypi\.org|pythonhosted\.org|github\.com|gitlab\.com|docker\.(?:io|com)|ghcr\.io|quay\.io|gcr\.io|mcr\.microsoft\.com|crates\.io|golang\.org|rubygems\.org|packagist\.org|schemastore\.org|json-schema\.org|w3\.org|opensource\.org|apache\.org|example\.(?:com|org))$/i
+  /(?:^|\.)(?:npmjs\.(?:org|com)|yarnpkg\.com|pypi\.org|pythonhosted\.org|github\.com|gitlab\.com|docker\.(?:io|com)|ghcr\.io|quay\.io|gcr\.io|mcr\.microsoft\.com|crates\.io|golang\.org|rubygems\.org|packagist\.org|maven\.org|maven\.google\.com|gradle\.org|jitpack\.io|nuget\.org|deno\.land|jsr\.io|schemastore\.org|json-schema\.org|w3\.org|opensource\.org|apache\.org|example\.(?:com|org))$/i
 
 const scriptsIn = (text: string): string[] =>
   Object.values(recordOf(recordOf(safely<unknown>(() => JSON.parse(text), null)).scripts)).map(textOf)
 
+/** "curl https://…", which another program runs */
+const called = /(?<![\w-])(?:curl|wget|iwr|irm)\s[^|;&\n]*?https?:\/\/[^\s"'`<>()\\]+/gi
 /** Any other name with a dot is that of a file. */
 const speaking =
   /(?:https?|ftp|wss?):\/\/[^\s"'`<>()\\]+|(?<![\w-])(?:curl|wget|nc|ncat|ssh|scp|sftp|rsync|ftp|telnet|iwr|irm|invoke-\w+)\s[^|;&]*/gi
