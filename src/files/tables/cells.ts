@@ -112,9 +112,17 @@ export function numberIn(cell: string, notation: Notation): number {
 
 /** What the numbers of a column count, such as "€". Null when its cells count different things: then it holds words. */
 export function unitOf(cells: readonly string[]): string | null {
-  const units = new Set(cells.flatMap((cell) => partsOf(cell)?.unit || []))
-  return units.size > 1 ? null : ([...units][0] ?? '')
+  const all = new Set(cells.flatMap((cell) => (Number(cell) === 0 ? [] : (partsOf(cell)?.unit ?? []))))
+  const units = [...all].filter(Boolean)
+  // A discount of 10% stands among prices.
+  const isMixed = units.length > 1 || (all.has('%') && all.has(''))
+  return isMixed ? null : (units[0] ?? '')
 }
+
+const currencies = new Set(Intl.supportedValuesOf('currency'))
+
+/** "EUR" or "€" in a column of its own, for the amounts beside it. */
+export const isCurrency = (cell: string): boolean => currencies.has(cell.toUpperCase()) || /^\p{Sc}$/u.test(cell)
 
 type DayOrder = 'day first' | 'month first'
 

@@ -105,6 +105,16 @@ test.each([
   if (figures.startsWith('no')) expect(told).not.toMatch(/: sum/)
 })
 
+test('euros and yen are not added up, and a discount in percent makes no percents of the prices', () => {
+  const spent = '## CSV: a.csv\n| What | Paid | In |\n| Hotel | 100 | EUR |\n| Train | 3000 | JPY |\n| Tea | 50 | EUR |'
+  const told = figuresFor(spent, 'What did I spend?', 900, today)
+  expect(told).toContain('Paid: sum 150 in EUR and 3,000 in JPY, which nobody can add up')
+  const offer = '## CSV: a.csv\n| What | Price |\n| Roof | 100 |\n| Door | 200 |\n| Discount | 10% |'
+  expect(figuresFor(offer, 'What is the price?', 900, today)).not.toMatch(/average|sum/)
+  const shares = '## CSV: a.csv\n| Who | Share |\n| Ann | 60% |\n| Ben | 0 |\n| Eve | 40% |'
+  expect(figuresFor(shares, 'Who has what?', 900, today)).toContain('average 33.33 %')
+})
+
 test('a tax that was worked out is told in cents', () => {
   const text = '## Sheet: A\nNet | VAT\n100 | 19\n112.5 | 21.375\n125 | 23.75\n137.5 | 26.125'
   expect(figuresFor(text, 'How much VAT?', 900, today)).toContain(
@@ -135,7 +145,8 @@ test('three pieces in the last row are no sum of those above', () => {
 })
 
 test('amounts in one column say nothing of the rates in another', () => {
-  const text = '## CSV: a.csv\n| Coin | Rate | Amount |\n| USD | 1 | 50 |\n| EUR | 1.085 | 100 |\n| GBP | 1.272 | 200 |'
+  const text =
+    '## CSV: a.csv\n| Coin | Rate | Amount |\n| Dollar | 1 | 50 |\n| Euro | 1.085 | 100 |\n| Pound | 1.272 | 200 |'
   expect(figuresFor(text, 'How much?', 900, today)).toContain(
     'Rate: sum 3.357, average 1.119, lowest 1.00, highest 1.272',
   )

@@ -141,6 +141,12 @@ function shown(value: number, { notation, unit }: Column, digits: number): strin
 }
 
 function measured(column: Column, rows: readonly number[], isShort = false): string {
+  const { name, units } = column
+  const inEach = units ? grouped(rows, (row) => units[row] || '?') : new Map<string, number[]>()
+  if (inEach.size > 1) {
+    const sums = [...inEach].map(([unit, own]) => `${shown(sumsOf(column, own).sum, column, column.digits)} in ${unit}`)
+    return `${name}: sum ${sums.join(' and ')}, which nobody can add up`
+  }
   const { count, sum, lowest, highest } = sumsOf(column, rows)
   if (count === 0) return `${column.name}: no numbers`
   const as = (value: number) => shown(value, column, column.digits)
@@ -194,7 +200,8 @@ function byMonth(days: readonly string[], among: readonly number[]): Map<string,
 
 /** Who sold most is a question for a whole row. */
 function* extremes({ columns, rows }: Table, among: readonly number[], place: number, where = ''): Generator<string> {
-  const { numbers, name } = columns[place]!
+  const { numbers, name, units } = columns[place]!
+  if (units) return
   const sorted = among
     .filter((row) => !Number.isNaN(numbers[row]))
     .sort((one, other) => numbers[other]! - numbers[one]!)

@@ -1,6 +1,7 @@
 import {
   dayIn,
   dayOrderOf,
+  isCurrency,
   longestNumber,
   type Notation,
   notationIn,
@@ -21,6 +22,8 @@ export interface Column {
   /** How the numbers are written, and what they count. */
   notation: Notation
   unit: string
+  /** By row, where a column of its own says in which of several currencies its amounts are. */
+  units?: readonly string[]
   /** How many places behind the point its numbers have, as prices and rates do. */
   digits: number
   /** By row; NaN where there is none. */
@@ -226,7 +229,15 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
     const own = isWorkbook ? (notationOf(some) ?? usual ?? 'point') : (notationOfColumn(some) ?? usual)
     return columnOf(names[column] || `Column ${column + 1}`, cells, some, own ?? notationIn(tongues, some))
   })
+  noteCurrencies(columns, sheet)
   return { title, hasNames: head >= 0, columns, rows }
+}
+
+function noteCurrencies(columns: readonly Column[], sheet: readonly (readonly string[])[]): void {
+  const units = sheet.find(
+    (cells) => new Set(cells.filter(Boolean)).size > 1 && cells.every((cell) => !cell || isCurrency(cell)),
+  )
+  if (units) for (const column of columns) if (column.kind === 'number' && !column.unit) column.units = units
 }
 
 function share(rows: readonly (readonly string[])[], column: number, fits: (cell: string) => boolean): number {
