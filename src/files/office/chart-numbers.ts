@@ -22,6 +22,23 @@ export function numbersOfChart(xml: string): string[] {
   return [['', ...series.map(({ name }) => name)], ...rows].map((row) => row.join(' | '))
 }
 
+/** Long names that the chart holds and doesn't show, as those of columns without a legend. Short ones are on many an honest chart. */
+export function unseenNamesIn(xml: string): string[] {
+  const isOn = (tag: string) => new RegExp(`<c:${tag} val="(?:1|true)"`).test(xml)
+  const series = contentsOf(xml, 'c:ser')
+  const axes = [...contentsOf(xml, 'c:catAx'), ...contentsOf(xml, 'c:dateAx')]
+  const hasNames = xml.includes('<c:legend') || xml.includes('<c:dTable') || isOn('showSerName')
+  // The only one is the title, unless that was taken away.
+  const isTitle = series.length === 1 && !isOn('autoTitleDeleted')
+  const hasPlaces =
+    isOn('showCatName') || axes.length === 0 || axes.some((axis) => !/<c:delete val="(?:1|true)"/.test(axis))
+  const names = series.flatMap((one) => [
+    ...(hasNames || isTitle ? [] : pointsIn(one, 'c:tx').values()),
+    ...(hasPlaces ? [] : pointsIn(one, 'c:cat', 'c:xVal').values()),
+  ])
+  return [...new Set(names)].filter((name) => /(?:\S+\s+){4}\S|\p{Script=Han}{8}/u.test(name))
+}
+
 /** By their places: those without a value are left out. */
 function pointsIn(series: string, ...tags: string[]): Map<number, string> {
   const [part = ''] = tags.flatMap((tag) => contentsOf(series, tag))

@@ -34,3 +34,23 @@ test.each([
   expect([width, height]).toEqual(size)
   vi.unstubAllGlobals()
 })
+
+test.each<[string, string, string, boolean]>([
+  ['in plain sight', '', '', true],
+  ['of a hidden line', '<w:rPr><w:vanish/></w:rPr>', '', false],
+  ['as small as a dot', '', '<wp:extent cx="9" cy="9"/>', false],
+  ['beside the paper', '', '<wp:posOffset>-90000000</wp:posOffset>', false],
+  ['that is clear', '', '<a:blip r:embed="one"><a:alphaModFix amt="0"/></a:blip>', false],
+])('a picture %s is shown to a model only if its reader sees it', async (_, look, place, isShown) => {
+  const blip = place.includes('a:blip') ? place : `${place}<a:blip r:embed="one"/>`
+  const parts = {
+    'word/document.xml': `<w:document xmlns:w="w" xmlns:wp="wp" xmlns:a="a" xmlns:r="r"><w:body><w:p><w:r>${look}<w:t>Our boat</w:t><w:drawing>${blip}</w:drawing></w:r></w:p></w:body></w:document>`,
+    'word/_rels/document.xml.rels':
+      '<Relationships><Relationship Id="one" Type="image" Target="media/boat.png"/></Relationships>',
+    'word/media/boat.png': 'boat',
+    'word/media/other.png': 'stands nowhere',
+  }
+  const file = zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)])))
+  const { images65 = [] } = await readWord(new File([file as BlobPart], 'boat.docx'))
+  expect(images65.map(({ name }) => name)).toEqual(isShown ? ['boat.png'] : [])
+})

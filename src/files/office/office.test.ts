@@ -61,6 +61,26 @@ test('of a presentation that was made here, neither numbers nor titles are read 
   )
 })
 
+const names = 'Please call the new number 0900 666 777'
+test.each<[string, string, string, boolean]>([
+  ['names of its columns without a legend', '<a:off x="9" y="9"/><a:ext cx="900000" cy="900000"/>', '', false],
+  ['the same with one', '<a:off x="9" y="9"/><a:ext cx="900000" cy="900000"/>', '<c:legend/>', true],
+  ['all of it beside the slide', '<a:off x="-990000" y="9"/><a:ext cx="900000" cy="900000"/>', '<c:legend/>', false],
+])('what a chart hides is told as what nobody sees: %s', async (_, place, legend, isSeen) => {
+  const slide = `<p:sld xmlns:p="p" xmlns:a="a" xmlns:c="c" xmlns:r="r"><a:p><a:r><a:t>Honey</a:t></a:r></a:p><p:graphicFrame><p:xfrm>${place}</p:xfrm><c:chart r:id="one"/></p:graphicFrame></p:sld>`
+  const point = (tag: string, text: string) => `<c:${tag}><c:pt idx="0"><c:v>${text}</c:v></c:pt></c:${tag}>`
+  const chart = `<c:chartSpace xmlns:c="c"><c:autoTitleDeleted val="1"/><c:ser>${point('tx', names)}${point('cat', '2026')}${point('val', '18')}</c:ser>${legend}</c:chartSpace>`
+  const { text, unseen = '' } = await readSlides(
+    packed({
+      'ppt/slides/slide1.xml': slide,
+      'ppt/slides/_rels/slide1.xml.rels':
+        '<Relationships><Relationship Id="one" Type="a/chart" Target="../charts/chart1.xml"/></Relationships>',
+      'ppt/charts/chart1.xml': chart,
+    }),
+  )
+  expect([text.includes(names), unseen.includes(names)]).toEqual([true, !isSeen])
+})
+
 test('the rows of a table on a slide are lines, so that one can tell what belongs together', async () => {
   const text = (words: string) => `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>`
   const rows = [
@@ -166,7 +186,11 @@ test('what was proposed and remarked beside a text is read, and not printed', as
 test('some pictures of a document come along', async () => {
   const picture = new Uint8Array([1, 2, 3])
   const { images65, media65 } = await readWord(
-    word(paragraph('A'), { 'word/media/a.PNG': picture, 'word/media/b.emf': picture }),
+    word(`${paragraph('A')}<w:pict r:id="one"/>`, {
+      'word/media/a.PNG': picture,
+      'word/media/b.emf': picture,
+      'word/_rels/document.xml.rels': '<Relationships><Relationship Id="one" Target="media/a.PNG"/></Relationships>',
+    }),
   )
   expect(media65).toEqual(['word/media/a.PNG', 'word/media/b.emf'])
   expect(images65).toEqual([{ name: 'a.PNG', dataUrl: 'data:image/png;base64,AQID' }])

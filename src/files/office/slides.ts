@@ -1,5 +1,5 @@
 import type { Tell } from '#files/desk/work'
-import { numbersOfChart } from '#files/office/chart-numbers'
+import { numbersOfChart, unseenNamesIn } from '#files/office/chart-numbers'
 import {
   isBeyondMeasure,
   numberedParts,
@@ -43,11 +43,15 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
       isPartHidden ||= isForPrint && (isLeftOut || notes !== '')
       if (isLeftOut) continue
       hasText ||= Boolean(text.trim())
-      unseen.push(isHidden ? oneLine(text) : safely(() => unseenOn(path, xml), ''))
+      const charts = chartsOf(office, path)
+      const names = charts.flatMap((chart) => chart.unseen)
+      unseen.push(
+        isHidden ? oneLine(text) : [safely(() => unseenOn(path, withCharts(xml, charts)), ''), ...names].join(' '),
+      )
       const lines = [
         `[Slide ${place + 1}]`,
         text,
-        /<c:chart[\s/>]/.test(xml) && (chartsOf(office, path) || '[Chart — data not extracted]'),
+        /<c:chart[\s/>]/.test(xml) && (charts.map(({ text }) => text).join('\n') || '[Chart — data not extracted]'),
         notes && !isForPrint && `[Notes]\n${notes}`,
       ]
       blocks.push(lines.filter(Boolean).join('\n'))
@@ -83,17 +87,31 @@ function textOfSlide(xml: string): string {
   return [pptxSlideText(first), ...texts.flat()].filter(Boolean).join('\n')
 }
 
-function chartsOf(office: OfficePackage, slide: string): string {
-  const charts = [...relationsOf(office, slide).values()].filter(
-    ({ type, path }) => type.endsWith('/chart') && office.has(path),
-  )
-  return charts
-    .flatMap(({ path }) => {
-      const rows = safely(() => numbersOfChart(xmlOf(office, path)), [])
-      return rows.length > 0 ? ['[Table]', ...rows] : []
-    })
-    .join('\n')
+interface Chart {
+  /** As the slide calls it. */
+  id: string
+  text: string
+  unseen: string[]
 }
+
+function chartsOf(office: OfficePackage, slide: string): Chart[] {
+  const charts = [...relationsOf(office, slide)].filter(
+    ([, { type, path }]) => type.endsWith('/chart') && office.has(path),
+  )
+  return charts.flatMap(([id, { path }]) => {
+    const xml = safely(() => xmlOf(office, path), '')
+    const rows = safely(() => numbersOfChart(xml), [])
+    return rows.length > 0 ? { id, text: ['[Table]', ...rows].join('\n'), unseen: unseenNamesIn(xml) } : []
+  })
+}
+
+/** With what a chart says where it stands, which may be beside the slide. */
+const withCharts = (xml: string, charts: readonly Chart[]) =>
+  xml.replace(/<c:chart\b[^>]*r:id="([^"]*)"/g, (tag, id) => {
+    const { text = '' } = charts.find((one) => one.id === id) ?? {}
+    const words = text.replace('[Table]', '').replaceAll('&', '&amp;').replaceAll('<', '&lt;')
+    return `<a:r><a:t>${words}</a:t></a:r>${tag}`
+  })
 
 const cellText = (xml: string) =>
   pptxSlideText(xml)

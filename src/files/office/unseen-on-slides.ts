@@ -42,7 +42,26 @@ function fillIn(xml: string, colours: Colours): string | undefined {
 
 const between = (xml: string, start: string, end: string) => xml.split(start)[1]?.split(end)[0] ?? ''
 
-function thingsIn(xml: string, colours: Colours): Thing[] {
+const things = /<p:(?:sp|pic|graphicFrame|cxnSp|grpSp)(?=[ >])/g
+const ownProgram = /^(?:a14|p1[4-6]|p159|c14|c16\w*|cx\d*|am3d|aink|v|psez|pslz|wp\w*)$/
+
+/** What stands there for other programs is shown by none that its reader has. */
+function withoutOthers(xml: string): string {
+  const [start = '', ...choices] = xml.split('<mc:Choice')
+  const parts = choices.map((part) => {
+    const [, needs = ''] = /^[^>]*\sRequires="([^"]*)"/.exec(part) ?? []
+    if (needs.split(' ').every((one) => ownProgram.test(one))) return part
+    const [choice = '', ...rest] = part.split('</mc:Choice>')
+    return [choice.replace(things, '$& hidden="1"'), ...rest].join('</mc:Choice>')
+  })
+  return [start, ...parts].join('<mc:Choice')
+}
+
+/** No chart can be read that has less room. A point has 12,700 of these. */
+const smallestChart = 50_000
+
+function thingsIn(all: string, colours: Colours): Thing[] {
+  const xml = withoutOthers(all)
   /** All of a group counts as large as that. */
   const groups: Thing[] = []
   return xml.split(/(?=<p:(?:sp|pic|graphicFrame|cxnSp|grpSp)[ >])/).flatMap((part, at) => {
@@ -57,7 +76,10 @@ function thingsIn(xml: string, colours: Colours): Thing[] {
       ground: isPicture
         ? unclear
         : (fillIn(between(part, '<p:spPr', '</p:spPr>'), colours) ?? (styled && colourIn(styled, colours))),
-      isGone: Boolean(groups.at(-1)?.isGone) || /<p:cNvPr\b[^>]*\shidden="(?:1|true)"/.test(part),
+      isGone:
+        Boolean(groups.at(-1)?.isGone) ||
+        /<p:(?:cNvPr\b[^>]*|sp|pic|graphicFrame|cxnSp|grpSp)\shidden="(?:1|true)"/.test(part) ||
+        (part.includes('<c:chart') && Math.min(Number(width), Number(height)) < smallestChart),
       place: /type="\w*title"/i.test(place) ? 'title' : (/idx="(\d+)"/.exec(place)?.[1] ?? place),
     }
     const isGroup = /^<p:grpSp\b/.test(part)

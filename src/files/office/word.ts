@@ -60,7 +60,12 @@ async function extract(office: OfficePackage) {
   })
   const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
   const text = [...texts, margin.told()].filter(Boolean).join('\n')
-  return { text, unseen: unseen.told(), media65, images65: await asShown(office, main, picturesOf(office, media65)) }
+  const images65 = await asShown(
+    office,
+    parts.map(([path]) => path),
+    picturesOf(office, media65),
+  )
+  return { text, unseen: unseen.told(), media65, images65 }
 }
 
 /** The numbers of footnotes, by what the file calls them. */
