@@ -200,12 +200,9 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
   const isOfPaste = isOfUser && pasted !== undefined
   const all = told(messages, at)
   const item = itemIn(all.text, ordinalIn(thing))
-  return whereRead(
-    item ? { text: item, title: '' } : all,
-    messages[at]!,
-    chat,
-    isOfPaste ? understandSays(chat)('placePaste') : '',
-  )
+  // Whoever has sent the chat says “I” there as well.
+  const place = messages[at]!.brought ? (chat.title ?? '') : isOfPaste ? understandSays(chat)('placePaste') : ''
+  return whereRead(item ? { text: item, title: '' } : all, messages[at]!, chat, place)
 }
 
 /** What an answer has told of a mail or a page is kept with its place: weeks later, “You owe Eve 500 euros” would read like the user's own words. */
@@ -297,7 +294,8 @@ const tellsSomething = (text: string) =>
 
 function told(messages: readonly Message[], at: number): Told {
   const message = messages[at]!
-  if (message.role === 'user') return { text: message.content.trim(), title: '', isOfUser: true }
+  if (message.role === 'user')
+    return { text: message.content.trim(), title: '', ...(!message.brought && { isOfUser: true }) }
   const parts = partsTold(messages, at)
   const texts = parts.map((place) => manuscriptIn(messages[place]!.bareText ?? messages[place]!.content))
   const text = texts.join('\n\n')
