@@ -163,7 +163,8 @@ async function twoApart() {
   await saveOn.phone('evil.example', 'planted')
   const come = (name: string, key: string) => ask('/relay/scheduler/due', as(name, key))
   for (const name of ['laptop', 'phone']) await come(name, shared)
-  const leave = (name: string, key: string) => ask('/relay/former-key', { ...as(name, key), body: { former: shared } })
+  const leave = (name: string, key: string, former = shared) =>
+    ask('/relay/former-key', { ...as(name, key), body: { former } })
   const isBackAt = async (key: string) => {
     await come('laptop', key)
     const post = (path: string, body: object) => ask(`/live-view${path}`, { body, ...as('laptop', key) })
@@ -183,12 +184,17 @@ test.each([
   'where %s has left the pairing code before %s, whoever knows an old password gets all back, and no thief',
   async (first) => {
     const { saveOn, come, leave, isBackAt, folderOf, ofLaptop, ofPhone } = await twoApart()
-    const ways = [() => leave('laptop', ofLaptop), () => leave('phone', ofPhone)]
+    const further = 'd'.repeat(32)
+    const ways = [
+      () => leave('laptop', ofLaptop),
+      // And hands all of it on to yet another code.
+      () => leave('phone', ofPhone).then(() => leave('made up', further, ofPhone)),
+    ]
     for (const way of first === 'the laptop' ? ways : ways.reverse()) await way()
     expect((await isBackAt(ofLaptop)).slice(0, 3)).toEqual([false, false, false])
     await saveOn.phone('evil.example', 'planted')
     await come('phone', ofPhone)
-    expect(existsSync(folderOf(ofPhone))).toBe(false)
+    expect([ofPhone, further].some((key) => existsSync(folderOf(key)))).toBe(false)
     await saveOn.laptop('shop.example', 'guessed')
     expect((await isBackAt(ofLaptop)).slice(0, 3)).toEqual([false, false, false])
     await saveOn.laptop('shop.example', 'one')

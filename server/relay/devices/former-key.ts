@@ -40,6 +40,8 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       primary key (former, install)
     ) without rowid`,
   ])
+  // By any number of further codes, a thief could lead away what lay under the one that they have shared.
+  keepTable(store, 'handedOn', ['create table handedOn (former text primary key, user text not null) without rowid'])
   const known = store.prepare<[string], string>('select user from sharers where install = ?').pluck()
   const share = store.prepare('insert or replace into sharers (install, user) values (@install, @user)')
   /** Whoever leaves first notes who else had it. They have no new key yet. */
@@ -49,21 +51,24 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
      where not exists (select 1 from leavers where former = @from)`,
   )
   const leave = store.prepare("update leavers set user = @to where former = @from and install = @install and user = ''")
-  const hasSaidSo = store
-    .prepare<[object], number>('select 1 from leavers where former = @from and install = @install and user = @user')
-    .pluck()
   const here = '(select install from browsers)'
   const mayLose = `(install not in ${here} or @install in ${here})`
-  const isSure = (install: string, other: string) =>
-    store.prepare(`select ? in ${here} and ? not in ${here}`).pluck().get(install, other) === 1
   /** Who had the former key, and hasn't the new one. */
   const others = () =>
     store.prepare<[object], { install: string; user: string; hasLeft: number }>(
       `select install, user, 1 as hasLeft from leavers
-       where former = @from and user not in ('', @to) and install <> @install
-         and (user not in (select user from sharers where install in ${here}) or @install in ${here})
+       where former = @from and user not in ('', @to) and install <> @install and ${mayLose}
        union select install, user, 0 from sharers where user = @from and install <> @install and ${mayLose}`,
     )
+  /** Who has what lay under a former key. */
+  const holder = store.prepare<[string], string>('select user from handedOn where former = ?').pluck()
+  const handOn = (from: string, to: string): [from: string, to: string] => {
+    store.prepare('update handedOn set user = ? where user = ?').run(to, from)
+    store.prepare('insert or replace into handedOn (former, user) values (?, ?)').run(from, to)
+    return [from, to]
+  }
+  const isUserHere = (user: string) =>
+    store.prepare(`select 1 from sharers where user = ? and install in ${here}`).get(user) !== undefined
   const vaults = openVaultOwners(store)
   const disputes = openDisputes(store)
   /** Its name is known to nobody who hasn't the key. */
@@ -79,7 +84,10 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     vaults.give(aside, install)
   }
   const copy = openCopies(store)
+  /** From whom to whom the browser's sign-ins go, if they do. Whoever could say so once more would take what came there since. */
   const move = store.transaction((former: string, key: string, from: string, to: string, install: string) => {
+    close.run({ from, install })
+    if (leave.run({ install, from, to }).changes === 0) return null
     for (const table of underDigest)
       store.prepare(`update or replace ${table} set owner = ? where owner = ?`).run(to, from)
     const moved = { install, from, to }
@@ -88,7 +96,9 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       .prepare('delete from notifications where approvalId in (select approvalId from approvals where user = ?)')
       .run(from)
     store.prepare('update approvals set user = @to where user = @from or install = @install').run(moved)
-    store.prepare('update hostedPages set taken = @from where user = @from and install <> @install').run(moved)
+    store
+      .prepare("update hostedPages set taken = @from where user = @from and install <> @install and taken = ''")
+      .run(moved)
     // What another device has taken along stays with that one.
     store
       .prepare("update hostedPages set user = @to where user = @from or (install = @install and taken = '')")
@@ -103,27 +113,26 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       .run({ key, former, install })
     copy.take(key, former)
     copy.empty(former)
-    close.run(moved)
-    // Once: whoever was shut out could say so again and again.
-    const left = leave.run(moved).changes > 0 ? others().all(moved) : []
-    const taken: [from: string, to: string][] = []
-    for (const { install: other, user, hasLeft } of left) {
+    const all = others().all(moved)
+    const rival = holder.get(from) ?? all.find(({ hasLeft }) => hasLeft)?.user
+    const [isOwn, isTheirs] = [isUserHere(to), rival !== undefined && isUserHere(rival)]
+    const shared = isOwn && !isTheirs ? to : sharedAside(from)
+    for (const { install: other, user, hasLeft } of all) {
+      if (hasLeft && isTheirs && !isOwn) continue
       const aside = asideOf({ install: other, user: to })
       hand(other, aside)
       vaults.layAside(other, aside, secrets)
-      if (!hasLeft) continue
-      const isOwn = isSure(install, other)
-      const shared = isOwn ? to : sharedAside(user)
-      taken.push([user, shared])
-      store
-        .prepare('update hostedPages set user = ?, taken = ? where install = ? and user = ? and taken = ?')
-        .run(shared, isOwn ? '' : 'rests', install, user, from)
-      if (isOwn) continue
+      if (!hasLeft || shared === to) continue
       disputes.begin(other, { aside, shared, rival: to })
       disputes.begin(install, { aside: asideOf({ install, user }), shared, rival: user })
     }
     share.run({ install, user: to })
-    return taken
+    if (!rival) return handOn(from, to)
+    if (rival === shared || (isTheirs && !isOwn)) return null
+    store
+      .prepare('update hostedPages set user = ?, taken = ? where install = ? and user = ? and taken = ?')
+      .run(shared, shared === to ? '' : 'rests', install, rival, from)
+    return handOn(rival, shared)
   })
 
   relay.use(async (context, next) => {
@@ -143,7 +152,7 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
            where user = @shared`,
         )
         .run({ ...asker, shared })
-      await browser.giveProfiles(shared, asker.user)
+      await browser.giveProfiles(...handOn(shared, asker.user))
     }
     return next()
   })
@@ -156,11 +165,8 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       return context.json({ ok: false, error: 'A device that has another key now sends its former one.' }, 400)
     }
     const from = createHash('sha256').update(former).digest('hex')
-    // An answer may be lost, and then it is said once more. What lies under the former key by now is from whoever was shut out.
-    if (hasSaidSo.get({ from, install, user })) return context.json({ ok: true })
-    await browser.giveProfiles(from, user)
-    for (const [taker, place] of move.immediate(former, key, from, user, install))
-      await browser.giveProfiles(taker, place)
+    const profiles = move.immediate(former, key, from, user, install)
+    if (profiles) await browser.giveProfiles(...profiles)
     // Its reminders are told to all devices of the user, and the one that was shut out is none of them.
     schedule.give(install, { install, user })
     return context.json({ ok: true })
