@@ -1,15 +1,7 @@
 import { state } from '#core/state'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, nodeBase76 } from '#relay/nodes'
-
-/** Where copies of a built page lie. */
-interface Places {
-  workerUrl: string | null
-  nodeUrl: string | null
-  hostedId: string | null
-  nodeId: string | null
-  nodeBase75: string | null
-}
+import type { PageCopies } from '#rules/builds/build-shelf'
 
 /** Each request for a page shows the secret of this device, and a record may name any server. */
 export const ownServer = (base: string | null): string | undefined =>
@@ -22,7 +14,7 @@ const isId = /^[A-Za-z\d]{12}$/
  * comes to a new phone with their backup would hear that an app is offline which everybody can still open. A page that is known
  * here as that of another app stays that one's.
  */
-export function pagesHere(job: string | null | undefined, { hostedId, nodeId, nodeBase75 }: Places): Places {
+export function pagesHere(job: string | null | undefined, { hostedId, nodeId, nodeBase75 }: PageCopies): PageCopies {
   const isOfOther = (page: string) =>
     state.jobShelf20.some((one) => one.id !== (job ?? null) && [one.hostedId, one.nodeId].includes(page))
   const known = (page: string | null) => (page && isId.test(page) && !isOfOther(page) ? page : null)

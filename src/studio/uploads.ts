@@ -7,13 +7,7 @@ import { roleAccept134, roleLabel134 } from '#studio/media-roles'
 import type { LibraryRecord, MediaKind } from '#studio/types'
 
 /** The files that were picked for pictures and videos. They stay on this device until one of them is sent with an order. */
-interface Stored {
-  id: string
-  kind: MediaKind
-  name: string
-  createdAt: number
-  path: string
-  size: number
+interface Stored extends Omit<LibraryRecord, 'url'> {
   blob: Blob
 }
 

@@ -11,18 +11,13 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, getNodeOverride129, loadNodes76, relayBases76 } from '#relay/nodes'
+import type { PageCopies } from '#rules/builds/build-shelf'
 import { inLines } from '#rules/in-line'
 import { cut } from '#rules/text'
 
-/** What has become of putting a build's page online: one copy on the relay, and one on another server. */
-export interface HostedOutcome {
+/** What has become of putting a build's page online. Also an earlier copy that is still there is named. */
+export interface HostedOutcome extends PageCopies {
   status: 'both' | 'worker-only' | 'node-only' | 'none' | 'no-html'
-  workerUrl: string | null
-  nodeUrl: string | null
-  /** Also of an earlier copy that is still there. */
-  hostedId: string | null
-  nodeId: string | null
-  nodeBase75: string | null
   note:
     | ''
     | 'too-large'

@@ -2,8 +2,17 @@ import { sha256hex20 } from '#rules/hash'
 import { isRecord } from '#rules/record'
 import { textOf, withoutAccents } from '#rules/text'
 
+/** Where copies of a built page lie: one on the relay, and one on another server. */
+export interface PageCopies {
+  workerUrl: string | null
+  nodeUrl: string | null
+  hostedId: string | null
+  nodeId: string | null
+  nodeBase75: string | null
+}
+
 /** A finished build, as it is found again by its name. */
-export interface ShelfRecord {
+export interface ShelfRecord extends PageCopies {
   /** The build job's id. */
   id: string | null
   name: string
@@ -17,11 +26,6 @@ export interface ShelfRecord {
   print?: string
   versions116?: number
   chatId: string | null
-  workerUrl: string | null
-  nodeUrl: string | null
-  hostedId: string | null
-  nodeId: string | null
-  nodeBase75: string | null
   /** The user has taken its page offline. */
   keptOffline?: boolean
   /** Sites that its page may use, also once its chat is gone. */
