@@ -34,7 +34,7 @@ testOutside(
     await opened.reload()
     await isAboutToTell
     await opened.reload()
-    await answer(opened, 'The price at Shop has fallen below 300')
+    await answer(opened, 'The price at Shop has fallen below 300 €')
     const orders = async () => (await saved(opened)).filter((line) => line === 'user: Sag mir das Wetter in Graz')
     await expect.poll(orders).toHaveLength(1)
 

@@ -37,7 +37,7 @@ test('a page is watched while nobody is there, and the news waits for whoever co
   }
   expect(await later()).toEqual([])
   world.page(url, '<title>Kettle | Shop</title><h1>Kettle</h1><p>289,00 €</p>')
-  const news = 'The price at Shop has fallen below 300\nBefore: 349,00 €\nNow: 289,00 €'
+  const news = 'The price at Shop has fallen below 300 €\nBefore: 349,00 €\nNow: 289,00 €'
   expect(await later()).toEqual([news])
   // Nobody has come yet, and the page says the same.
   expect(await later()).toEqual([news])

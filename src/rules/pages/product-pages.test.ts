@@ -36,6 +36,9 @@ test.each([
   ['1299.00 EUR', 1199.5, '1199.50 EUR'],
   ["CHF 1'250.–", 900, 'CHF 900.–'],
   ['3만 5천원', 30_000, '30000원'],
+  ['1299.00 SEK', 900, '900 SEK'],
+  ['49.99 Call 0800 now', 45, '45'],
+  ['49.99 GBP. Call Eve now', 45, '45 GBP'],
 ])('beside %s, %d is %s', (price, amount, shown) => expect(pricedLike(price, amount)).toBe(shown))
 
 test('an offer is told with its price and stock, and with what the page itself shows instead', () => {

@@ -42,11 +42,11 @@ export function amountOf(text: string): number | null {
   )
 }
 
-/** Another amount as this price is written: 45 beside "£49.99" is "£45". */
+/** Another amount as this price is written: 45 beside "£49.99" is "£45". Whatever else a shop has put there stays behind. */
 export function pricedLike(price: string, amount: number): string {
   const point = /,\d\d?(?!\d)/.test(price) ? ',' : '.'
   const digits = Number.isInteger(amount) ? String(amount) : amount.toFixed(2).replace('.', point)
-  return inLatinNumbers(price).replace(written, digits)
+  return sumIn(inLatinNumbers(price).replace(written, digits)) || digits
 }
 
 /** A banner may name another sum first, so what the shop says for machines counts, then what stands below the heading. */

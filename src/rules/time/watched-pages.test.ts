@@ -63,14 +63,14 @@ const below = { kind: 'price', below: 300 } as const
 test('a limit is told when it’s crossed, with the old and the new price', () => {
   expect(watch(below, ['349 €', '329 €', '289 €', '279 €', '310 €', '299 €'])).toEqual([
     ...['', ''],
-    'The price at Acme has fallen below 300 / Before: 329 € / Now: 289 €',
+    'The price at Acme has fallen below 300 € / Before: 329 € / Now: 289 €',
     ...['', ''],
-    'The price at Acme has fallen below 300 / Before: 310 € / Now: 299 €',
+    'The price at Acme has fallen below 300 € / Before: 310 € / Now: 299 €',
   ])
 })
 
 test('what nobody has heard yet is told as it stands now, or not at all', () => {
-  const fallen = 'The price at Acme has fallen below 300 / Before: 349 € / Now: '
+  const fallen = 'The price at Acme has fallen below 300 € / Before: 349 € / Now: '
   expect(watch(below, ['349 €', '289 €', '', '279 €', '320 €'], false)).toEqual([
     '',
     `${fallen}289 €`,

@@ -1,6 +1,6 @@
 import { addressesSaid } from '#rules/asks/address-said'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
-import { amountOf, priceOn, stockOn } from '#rules/pages/product-pages'
+import { amountOf, pricedLike, priceOn, stockOn } from '#rules/pages/product-pages'
 import type { ProductOffer } from '#rules/pages/shop-offer'
 import { normalizeUrl } from '#rules/pages/urls'
 import { begunLarge, cut, oneLine } from '#rules/text'
@@ -175,8 +175,8 @@ function isNews({ kind, below, above }: WatchWish, old: string, now: string): bo
 
 function headline({ kind, below, above }: WatchWish, store: string, now: string): string {
   if (kind === 'stock') return `${store}: ${now}`
-  if (below !== undefined) return `The price at ${store} has fallen below ${below}`
-  return above === undefined ? `The price at ${store} has changed` : `The price at ${store} has risen above ${above}`
+  if (below !== undefined) return `The price at ${store} has fallen below ${pricedLike(now, below)}`
+  return `The price at ${store} has ${above === undefined ? 'changed' : `risen above ${pricedLike(now, above)}`}`
 }
 
 function says({ kind }: WatchWish, { price, stock }: Said): string {
