@@ -10,7 +10,7 @@ test('how a model is connected is told once in a chat, and then in a line with t
   for (const text of ['Good morning', 'thanks love', 'What is the capital of Peru?']) {
     answers.push((await around.say(text, openChat()?.id)).content)
   }
-  expect(answers[0]).toMatch(/\(vexora:\/\/models\)[\s\S]*11434/)
+  expect(answers[0]).toMatch(/connected to it yet\.\n\nOpen \[[^\n]*\(vexora:\/\/models\)[\s\S]*11434/)
   expect(answers[1]).toMatch(
     /^Vexora is running, but no language model is connected[^\n]*\[Settings → Models\]\(vexora:\/\/models\)$/,
   )

@@ -26,7 +26,7 @@ export async function howToConnect(
   const last = say('model.last')
   if (all.some(isConnected)) return `${findings}\n\n${last}`
   // Whoever writes files for the server has read how, and a phone has none.
-  return `${say('model.notConnected')} ${findings}\n\n${say('model.ways', { onPage })}\n\n${last}`
+  return [`${say('model.notConnected')} ${findings}`.trim(), say('model.ways', { onPage }), last].join('\n\n')
 }
 
 interface Finding {
@@ -46,6 +46,8 @@ async function findingFor({ leg, isOnPage, failure }: Finding, say: ServerSays, 
   if (failure.finding === 'stranger') return say('model.stranger', { url, place: place('URL') })
   if (failure.finding === 'no handshake')
     return say('model.wrongKind', { url, other: url.startsWith('https') ? 'http' : 'https', place: place('URL') })
+  // Nobody has named it: it was only tried.
+  if (failure.code === 'PROVIDER_DOWN' && isLocal && !leg.isSet && !isOnPage) return ''
   if (failure.code === 'PROVIDER_DOWN')
     return [say('model.silent', { url }), isOnPage && say('model.startOne', { onPage })].filter(Boolean).join(' ')
   if (failure.code === 'PROVIDER_AUTH') return say('model.refused', { url, place: place('KEY') })
