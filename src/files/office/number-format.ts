@@ -43,6 +43,18 @@ export function sectionFor(value: number, format: string): { section: string; is
   return { section: (isOwn ? sections[1] : value === 0 ? (sections[2] ?? sections[0]) : sections[0]) ?? '', isOwn }
 }
 
+/** "€" or "kg", which only the format of a cell says. Empty for one that says no such thing. */
+export function unitOfFormat(value: number, format: string): string {
+  const { section } = sectionFor(value, format)
+  const said = Array.from(
+    section.matchAll(parts),
+    ([, quoted, escaped, currency, , , sign]) =>
+      quoted ?? currency ?? escaped ?? (/\p{Sc}/u.test(sign ?? '') ? sign : ''),
+  )
+  const unit = said.join('').trim()
+  return /^[\p{Sc}\p{L}²³/]{1,6}$/u.test(unit) ? unit : ''
+}
+
 /**
  * A number as a workbook's own program prints it: 23.8975 in the format of a price as "23.90 €". Null for a format that has
  * no such form.

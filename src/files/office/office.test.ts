@@ -81,6 +81,17 @@ test.each<[string, string, string, boolean]>([
   expect([text.includes(names), unseen.includes(names)]).toEqual([true, !isSeen])
 })
 
+test('words below a box of a slide are told as what nobody sees, unless the box goes away', async () => {
+  const box = (text: string, fill = '') =>
+    `<p:sp><p:spPr><a:xfrm><a:off x="9" y="9"/><a:ext cx="900000" cy="900000"/></a:xfrm>${fill}</p:spPr><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:sp>`
+  const white = '<a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill>'
+  const unseenOf = async (more: string) =>
+    (await readSlides(packed({ 'ppt/slides/slide1.xml': `<p:sld>${box(names)}${more}</p:sld>` }))).unseen
+  expect(await unseenOf(box('Honey', white))).toBe(names)
+  expect(await unseenOf(`${box('Honey', white)}<p:timing/>`)).toBe('')
+  expect(await unseenOf(box('Honey'))).toBe('')
+})
+
 test('the rows of a table on a slide are lines, so that one can tell what belongs together', async () => {
   const text = (words: string) => `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>`
   const rows = [

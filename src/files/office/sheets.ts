@@ -1,7 +1,7 @@
 import { letterToCol116 } from '#documents/office/cell-names'
 import { ArchiveError } from '#files/archives/open-archive'
 import type { Tell } from '#files/desk/work'
-import { builtInNumber, printed, sectionFor } from '#files/office/number-format'
+import { builtInNumber, printed, sectionFor, unitOfFormat } from '#files/office/number-format'
 import {
   isBeyondMeasure,
   numberedParts,
@@ -44,6 +44,8 @@ interface Workbook {
   /** By the place of a text, how its parts look. */
   runs: Map<number, Run[]>
   language: string
+  /** By the place of a format, where there are several: one unit for all goes without saying. */
+  units: string[]
   /** Days between the first day that this workbook counts from and the usual one. */
   shift: number
 }
@@ -60,10 +62,12 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
     () => undefined,
   )
   const runs = new Map<number, Run[]>()
+  const formats = xlsxNumberFormats20(office, language ? builtInForms : builtInFormat)
+  const units = language ? [] : formats.map((format) => (format ? unitOfFormat(1, format) : ''))
   const workbook: Workbook = {
-    ...{ colourBy, runs },
+    ...{ colourBy, runs, formats },
     strings: stringsOf(office, (place, found) => runs.set(place, found), colourBy),
-    formats: xlsxNumberFormats20(office, language ? builtInForms : builtInFormat),
+    units: new Set(units.filter(Boolean)).size > 1 ? units : [],
     looks: safely(() => cellLooks(office, colourBy), { cells: [], byRule: [] }),
     language,
     shift: countsFrom1904(office, main) ? 1462 : 0,
@@ -357,8 +361,10 @@ function readSheet(
         if (parts?.length) hides.sentences.push(...unseenRuns(parts, workbook.looks.cells[cell.style] ?? {}))
         // A number still counts in each sum.
         const isStruck = !hides.isOn && cell.type !== 'n' && workbook.looks.cells[cell.style]?.isStruck
+        const unit = cell.type === 'n' && isNumber.test(value) ? workbook.units[cell.style] : ''
+        const said = unit ? `${value} ${unit}` : value
         if (value && !(isClosed && hides.isOn))
-          row.set(hides.isOn ? places.shownPlace(cell.column) : cell.column, isStruck ? `~~${value}~~` : value)
+          row.set(hides.isOn ? places.shownPlace(cell.column) : cell.column, isStruck ? `~~${value}~~` : said)
         if (cell.type === 'n' && isNumber.test(value) && (isOut || showsOther(workbook.formats[cell.style], value)))
           unseen.push({ column: cell.column, value })
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1

@@ -169,11 +169,15 @@ export function unseenOnSlides(office: OfficePackage, main: string): (path: stri
       return { ...thing, box: thing.box ?? like?.box, ground: thing.ground ?? like?.ground }
     })
     const all = [...things.filter(({ place }) => !place), ...own]
+    // What covers the answer of a riddle goes away with a press.
+    const moves = xml.includes('<p:timing')
     const unseen = own.flatMap((thing) => {
       const below = all.slice(0, all.indexOf(thing)).findLast((one) => isFilled(one) && meets(one.box, thing.box))
       const behind = below ? (holds(below.box, thing.box) ? below.ground! : unclear) : paper
       const [left, top, right, bottom] = thing.box ?? [0, 0, 1, 1]
-      const isGone = thing.isGone || right <= 0 || bottom <= 0 || left >= width || top >= height
+      const isOver = (one: Thing) => isOpaque(one) && one.box && thing.box && holds(one.box, thing.box)
+      const isCovered = !moves && own.slice(own.indexOf(thing) + 1).some(isOver)
+      const isGone = thing.isGone || isCovered || right <= 0 || bottom <= 0 || left >= width || top >= height
       const words = wordsIn(thing, colours, behind).map(({ text, look }) => ({
         text,
         isSeen: !isUnseen({ ...look, isGone }),
@@ -185,6 +189,9 @@ export function unseenOnSlides(office: OfficePackage, main: string): (path: stri
   }
 }
 
+/** Of a picture, nobody knows here what is clear. */
+const isOpaque = ({ ground = '' }: Thing) =>
+  ground !== '' && !/^transparent$|a:alpha/.test(ground) && ground !== unclear
 const isFilled = ({ ground }: Thing) => Boolean(ground) && ground !== 'transparent'
 const meets = (one?: Box, other?: Box) =>
   !one || !other || (one[0] < other[2] && one[2] > other[0] && one[1] < other[3] && one[3] > other[1])

@@ -110,6 +110,8 @@ export function numberIn(cell: string, notation: Notation): number {
   return (isNegative ? -1 : 1) * Number(plain)
 }
 
+export const unitIn = (cell: string): string => partsOf(cell)?.unit ?? ''
+
 /** What the numbers of a column count, such as "€". Null when its cells count different things: then it holds words. */
 export function unitOf(cells: readonly string[]): string | null {
   const all = new Set(cells.flatMap((cell) => (Number(cell) === 0 ? [] : (partsOf(cell)?.unit ?? []))))

@@ -108,7 +108,9 @@ test.each([
 test('euros and yen are not added up, and a discount in percent makes no percents of the prices', () => {
   const spent = '## CSV: a.csv\n| What | Paid | In |\n| Hotel | 100 | EUR |\n| Train | 3000 | JPY |\n| Tea | 50 | EUR |'
   const told = figuresFor(spent, 'What did I spend?', 900, today)
-  expect(told).toContain('Paid: sum 150 in EUR and 3,000 in JPY, which nobody can add up')
+  expect(told).toContain('Paid: sum 150 in EUR and 3,000 in JPY, which make no sum together')
+  const signed = '## Sheet: a\nWhat | Paid\nHotel | 100 €\nTrain | 200 $\nTea | 50 €'
+  expect(figuresFor(signed, 'What did I spend?', 900, today)).toContain('Paid: sum 150 in € and 200 in $, which')
   const offer = '## CSV: a.csv\n| What | Price |\n| Roof | 100 |\n| Door | 200 |\n| Discount | 10% |'
   expect(figuresFor(offer, 'What is the price?', 900, today)).not.toMatch(/average|sum/)
   const shares = '## CSV: a.csv\n| Who | Share |\n| Ann | 60% |\n| Ben | 0 |\n| Eve | 40% |'

@@ -145,7 +145,7 @@ function measured(column: Column, rows: readonly number[], isShort = false): str
   const inEach = units ? grouped(rows, (row) => units[row] || '?') : new Map<string, number[]>()
   if (inEach.size > 1) {
     const sums = [...inEach].map(([unit, own]) => `${shown(sumsOf(column, own).sum, column, column.digits)} in ${unit}`)
-    return `${name}: sum ${sums.join(' and ')}, which nobody can add up`
+    return `${name}: sum ${sums.join(' and ')}, which make no sum together`
   }
   const { count, sum, lowest, highest } = sumsOf(column, rows)
   if (count === 0) return `${column.name}: no numbers`

@@ -9,6 +9,7 @@ import {
   notationOfColumn,
   numberIn,
   type Tongues,
+  unitIn,
   unitOf,
 } from '#files/tables/cells'
 import { toldTongue } from '#rules/language/languages'
@@ -22,7 +23,7 @@ export interface Column {
   /** How the numbers are written, and what they count. */
   notation: Notation
   unit: string
-  /** By row, where a column of its own says in which of several currencies its amounts are. */
+  /** By row, where its amounts are in several currencies. */
   units?: readonly string[]
   /** How many places behind the point its numbers have, as prices and rates do. */
   digits: number
@@ -237,7 +238,7 @@ function noteCurrencies(columns: readonly Column[], sheet: readonly (readonly st
   const units = sheet.find(
     (cells) => new Set(cells.filter(Boolean)).size > 1 && cells.every((cell) => !cell || isCurrency(cell)),
   )
-  if (units) for (const column of columns) if (column.kind === 'number' && !column.unit) column.units = units
+  if (units) for (const column of columns) if (column.kind === 'number' && !column.unit) column.units ??= units
 }
 
 function share(rows: readonly (readonly string[])[], column: number, fits: (cell: string) => boolean): number {
@@ -252,11 +253,12 @@ function columnOf(name: string, cells: readonly string[], some: readonly string[
   if (order && isMostly(some, (cell) => dayIn(cell, order) !== '')) {
     return { ...column, kind: 'day', days: cells.map((cell) => dayIn(cell, order)) }
   }
-  const unit = unitOf(some)
+  const unit = unitOf(some) ?? (some.every((cell) => isCurrency(unitIn(cell))) ? '' : null)
   if (unit === null || !isMostly(some, (cell) => !Number.isNaN(numberIn(cell, notation)))) return column
   if (known === null) return { ...column, isOpen: true }
   const numbers = Float64Array.from(cells, (cell) => numberIn(cell, notation))
-  return { ...column, kind: 'number', unit, digits: digitsOf(some, notation), numbers }
+  const units = unit === '' && unitIn(some[0] ?? '') ? { units: cells.map(unitIn) } : {}
+  return { ...column, ...units, kind: 'number', unit, digits: digitsOf(some, notation), numbers }
 }
 
 /** Numbers with more decimal places come from a calculation, and are rounded. */
