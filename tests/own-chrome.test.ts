@@ -315,6 +315,50 @@ test('what may change something waits there too until the user has said yes', as
   expect(wrong.filter(Boolean)).toEqual([])
 })
 
+/** By scripts that another one of the page has written, in a part that is sealed off from it, or past them all. */
+const pastItsScripts: Record<string, [code: string, deed: string]> = {
+  'a part that is sealed off': [
+    `const f = document.createElement('iframe'); f.sandbox = 'allow-scripts'
+      f.srcdoc = '<script>fetch("' + location.origin + '/join", { method: "POST", mode: "no-cors", body: "7" })<' + '/script>'; document.body.append(f)`,
+    'POST /join',
+  ],
+  'a worker without an address': [
+    `new Worker('data:text/javascript,' + encodeURIComponent('fetch("' + location.origin + '/join", { method: "POST", mode: "no-cors" })'))`,
+    'POST /join',
+  ],
+  'a frame of another site in new markup': [
+    `document.body.insertAdjacentHTML('beforeend', '<iframe src="http://too.' + location.host.replace('w', 'v') + '/join?hour=19"></iframe>')`,
+    'GET /join?hour=19',
+  ],
+  'its own address, which it writes anew and loads again': [
+    `history.replaceState(0, '', '/join?hour=19'); location.reload()`,
+    'GET /join?hour=19',
+  ],
+}
+test('nor does a press leave past the scripts of its page there', async ({ app, world, chrome }) => {
+  const { send } = await connected(app.address, chrome)
+  const visit = async ([name, [code, deed]]: [string, [string, string]], place: number) => {
+    const host = `w${place}.example`
+    const page = `<!doctype html><button onclick="go()">7 pm</button><script>let isDone; const go = () => { if (!isDone) { isDone = true; ${code} } }</script>`
+    for (const who of [host, `too.v${place}.example`])
+      world.says(who as 'a.example', ({ path }) => ({
+        ...{ status: 200, text: path === '/' ? page : 'Fine', headers: { 'Content-Type': 'text/html' } },
+      }))
+    const { tab } = await send('openTab', { url: `http://${host}/` })
+    const inTab = (action: string, params: object = {}) =>
+      send(action, { tabId: (tab as { id: number }).id, ...params })
+    await inTab('holdBack', { text: '7 pm', label: '7 pm', filled: [], reads: true })
+    await inTab('click', { text: '7 pm' })
+    const held = async () => ((await inTab('state')).held as HeldSending[])[0]
+    await expect.poll(held).toMatchObject({ isAhead: true })
+    await inTab('answerHeld', { held: (await held())!.id, say: 'look' })
+    const arrived = () => world.asked.filter(({ method, path }) => `${method} ${path}` === deed).length
+    await expect.poll(held, { message: name }).toMatchObject({ label: '7 pm' })
+    expect(arrived(), name).toBe(0)
+  }
+  for (const [place, way] of Object.entries(pastItsScripts).entries()) await visit(way, place)
+})
+
 test('what a page has its workers send waits for a yes and goes once, and other tabs of that site go on', async ({
   app,
   world,
@@ -611,6 +655,7 @@ test('workers find all as if nobody had come before them', async ({ app, world, 
     `new Worker('w/plain.js#a', { name: 'Tom' })`,
     `new Worker('/w/module.js', { type: 'module' })`,
     ...['nested', 'fetch', 'bytes', 'text'].map((name) => `new Worker(new URL('/w/${name}.js', location.href))`),
+    `new Worker('data:text/javascript,onmessage = ({ data }) => postMessage([data, location.protocol])')`,
     `(() => { const url = URL.createObjectURL(new Blob(['onmessage = ({ data }) => postMessage([data, location.protocol])']))
       const w = new Worker(url); URL.revokeObjectURL(url); return w })()`,
   ]
@@ -630,7 +675,7 @@ test('workers find all as if nobody had come before them', async ({ app, world, 
   expect(native[0]).toEqual([8, `${url}w/plain.js#a`, 'Tom'])
   for (const path of ['', 'strict']) {
     await send('openTab', { url: url + path })
-    const held = workers.slice(0, path ? -1 : undefined)
+    const held = workers.slice(0, path ? -2 : undefined)
     expect(await tell(chrome.context.pages().at(-1)!, held)).toEqual(native.slice(0, held.length))
   }
 })

@@ -79,11 +79,22 @@ async function keepRefused(tabId: number, refused?: readonly Refusal[]): Promise
   const [answer] = refused ? [] : await Promise.race([chrome.scripting.executeScript(script).catch(() => []), late])
   await keepOut(tabId, refused ?? answer?.result ?? []).catch(() => undefined)
 }
+/** Only while the assistant works there. */
+async function pressIn(tabId: number): Promise<Press | null> {
+  const func = () => (globalThis as Page).vexoraGate?.latest()
+  const script = { target: { tabId }, func, injectImmediately: true }
+  const [answer] = hasWall(tabId) ? await chrome.scripting.executeScript(script).catch(() => []) : []
+  return answer?.result ?? null
+}
 const giveBack = (tabId: number, refused?: readonly Refusal[]) =>
   keepRefused(tabId, refused).then(() => dropWall(tabId))
 
 chrome.runtime.onMessage.addListener(({ type, pass, refused }, { tab }, answer) => {
   if (type === 'vexora-within') return void answer(hasWall(tab!.id!))
+  if (type === 'vexora-press') {
+    void pressIn(tab!.id!).then(answer)
+    return true
+  }
   if (type !== 'vexora-pass' && type !== 'vexora-open') return
   void (pass ? letThrough(tab!.id!, pass) : giveBack(tab!.id!, refused)).finally(() => answer(null))
   return true

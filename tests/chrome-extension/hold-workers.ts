@@ -92,7 +92,8 @@ export function holdWorkers(given: () => Given | null, home: () => string): void
       const [address, ...how] = all
       const url = URL.canParse(`${address}`, home()) ? new URL(`${address}`, home()).href : ''
       const script = scripts.get(url)
-      const isOwn = script !== undefined || (/^http/.test(url) && new URL(url).origin === location.origin)
+      const isHere = /^http/.test(url) && new URL(url).origin === location.origin
+      const isOwn = script !== undefined || isHere || url.startsWith('data:')
       const its = isOwn && all.length > 0 ? given() : null
       if (!its) return Reflect.construct(Own, all, called)
       const source = JSON.stringify(script ? createObjectURL.call(URL, script) : url)

@@ -24,6 +24,8 @@ import { copyOf, formText, keepWithin } from './sent-forms'
  */
 export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' | 'stayed' | 'hasSaidMore'> {
   begin(press: Press, own: readonly Said[]): void
+  /** What was pressed there last. */
+  latest(): Cause | undefined
   /** The assistant reads the page that was opened for it. What that does after a while comes of this, until somebody does something there. */
   attend(opened: Press, own: readonly Said[]): void
   /**
@@ -242,6 +244,11 @@ function openGate(): PageGate {
     order = before.press.order
     hasSaidBefore = before.hasSaidMore
   }
+  // What the page has sealed off has no way to its gate, and does what was pressed there.
+  if (isSealedPart())
+    isKnown = askExtension({ type: 'vexora-press' })
+      .then((press) => press && gate.begin(press as Press))
+      .then(goOn)
   function goOn(): void {
     isKnown = null
     if (stage === 'none') rest()
@@ -386,6 +393,9 @@ function openGate(): PageGate {
   // Whatever sends a form or follows a link, also from a script.
   let form: HTMLFormElement | null = null
   let isLetOut = false
+  /** Where the page was when something was done there last. It may write anything into its own address since, and then load that. */
+  let place = location.href
+  const isSamePlace = () => withoutMark(place) === withoutMark(location.href)
   const noteForm = ({ target, submitter }: SubmitEvent) => {
     form = target as HTMLFormElement
     if (!page.vexoraIsShut) return
@@ -424,7 +434,8 @@ function openGate(): PageGate {
     return isFree
   }
   globalThis.navigation?.addEventListener('navigate', (event) => {
-    const isStaying = event.hashChange || event.destination.sameDocument || event.navigationType === 'reload'
+    const isAgain = event.navigationType === 'reload' && isSamePlace()
+    const isStaying = event.hashChange || event.destination.sameDocument || isAgain
     isRead = isLetOut
     if (isLetOut || isStaying || !event.cancelable) return
     const from = event.formData ? form : null
@@ -525,6 +536,7 @@ function openGate(): PageGate {
 
   return {
     held: heldWithoutSecrets,
+    latest: () => gate.latest(),
     stayed: () => gate.stayed(),
     sent,
     hasSaidMore,
@@ -533,6 +545,7 @@ function openGate(): PageGate {
     meet,
     refused: refusedNow,
     begin(press, own) {
+      place = location.href
       walls.raised += 1
       clearTimeout(resting)
       keepOn()
@@ -601,6 +614,16 @@ function openGate(): PageGate {
     },
   }
 }
+
+/** Written by the page itself, and not by another site that it shows. */
+function isSealedPart(): boolean {
+  if (origin !== 'null') return false
+  const above = [...location.ancestorOrigins]
+  const isWritten = !/^https?:/.test(location.href) || new URL(location.href).origin === above.at(-1)
+  return isWritten && above.every((one) => one === 'null' || one === above.at(-1))
+}
+
+const withoutMark = (url: string) => url.replace(/#.*/s, '')
 
 /** Part of the page that was stopped comes once its address is set anew, be it in the markup or in a style. */
 function whatShows(url: string): (() => void)[] {

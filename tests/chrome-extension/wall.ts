@@ -42,7 +42,7 @@ type Kind = `${chrome.webRequest.ResourceType}`
 /** Without its scripts, styles and letters a page would break. */
 export const walled = ['xmlhttprequest', 'ping', 'websocket', 'csp_report', 'other', 'image'] as Kind[]
 const resourceTypes = walled as Condition['resourceTypes']
-/** What a page shows of its own site, whatever way it has put that there. Parts of others know nobody. */
+/** What a page shows, whatever way it has put that there. Another site would hear by the address of its part what was pressed. */
 export const shown = ['sub_frame', 'object', 'media'] as Kind[]
 const shownTypes = shown as Condition['resourceTypes']
 const methods = (...all: string[]) => all as Condition['requestMethods']
@@ -143,7 +143,7 @@ export async function raiseWall(tabId: number, url: string, isPressed: boolean):
   const excludedRequestMethods = methods('get')
   const asksFreely = !isPressed && { excludedRequestMethods }
   await put('block', { ...condition, tabIds: [tabId], ...asksFreely }, [...(await rulesOf(tabId, 'block')), ...asks])
-  const ofParts = { initiatorDomains: [site], requestDomains: [site], resourceTypes: shownTypes }
+  const ofParts = { initiatorDomains: [site], resourceTypes: shownTypes }
   await put('block', { ...ofParts, tabIds: [tabId], ...asksFreely })
   // A song comes piece by piece for as long as it plays.
   for (const song of isPressed ? (playing.get(tabId) ?? []) : [])
