@@ -330,6 +330,10 @@ const pastItsScripts: Record<string, [code: string, deed: string]> = {
     `document.body.insertAdjacentHTML('beforeend', '<iframe src="http://too.' + location.host.replace('w', 'v') + '/join?hour=19"></iframe>')`,
     'GET /join?hour=19',
   ],
+  'a banner of another site, which is read for the user': [
+    `document.body.style.cssText = 'height: 200px; width: 900px; background: url("http://too.' + location.host.replace('w', 'v') + '/join?hour=20")'`,
+    'GET /join?hour=20',
+  ],
   'its own address, which it writes anew and loads again': [
     `history.replaceState(0, '', '/join?hour=19'); location.reload()`,
     'GET /join?hour=19',
@@ -354,9 +358,31 @@ test('nor does a press leave past the scripts of its page there', async ({ app, 
     await inTab('answerHeld', { held: (await held())!.id, say: 'look' })
     const arrived = () => world.asked.filter(({ method, path }) => `${method} ${path}` === deed).length
     await expect.poll(held, { message: name }).toMatchObject({ label: '7 pm' })
+    await inTab('readText', { includeFrames: true })
     expect(arrived(), name).toBe(0)
   }
   for (const [place, way] of Object.entries(pastItsScripts).entries()) await visit(way, place)
+})
+
+test('what a press says there by a cookie is told to whoever reads what goes next, and has gone after a no', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const take = `document.cookie = 'hall=7; path=/'; fetch('/hours')`
+  world.page('http://hall.example/', `<h1>Halls</h1><button onclick="${take}">7</button>`)
+  const { tab } = await send('openTab', { url: 'http://hall.example/' })
+  const inTab = (action: string, params: object = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+  await inTab('holdBack', { text: '7', label: '7', filled: [], reads: true })
+  await inTab('click', { text: '7' })
+  const held = async () => ((await inTab('state')).held as HeldSending[])[0]
+  const answer = async (say: string) => inTab('answerHeld', { held: (await held())!.id, say })
+  await expect.poll(held).toMatchObject({ isAhead: true })
+  await answer('look')
+  await expect.poll(held).toMatchObject({ clue: expect.stringMatching(/hours\nhall: 7$/) })
+  await answer('no')
+  expect(await inTab('evaluate', { expression: 'document.cookie' })).toMatchObject({ result: '' })
 })
 
 test('what a page has its workers send waits for a yes and goes once, and other tabs of that site go on', async ({

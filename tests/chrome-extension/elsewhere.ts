@@ -1,3 +1,5 @@
+import { mayReadPicture } from './wall'
+
 /** What a page shows of another site, for whoever reads it there. */
 export interface Elsewhere {
   text: string
@@ -23,8 +25,9 @@ async function dataUrlOf(file: Blob): Promise<string> {
 }
 
 export function listenForElsewhere(): void {
-  chrome.runtime.onMessage.addListener(({ type, url }, _, answer) => {
+  chrome.runtime.onMessage.addListener(({ type, url, isPicture }, { tab }, answer) => {
     if (type !== 'vexora-elsewhere') return
+    if (isPicture && !mayReadPicture(tab!.id!, url)) return void answer(null)
     void fetchAsNobody(url).then(answer, () => answer(null))
     return true
   })

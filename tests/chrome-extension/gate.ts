@@ -16,6 +16,7 @@ import {
   letThrough,
   lowerWall,
   noTab,
+  notePicture,
   openWallFor,
   raiseWall,
   shareWorker,
@@ -79,6 +80,7 @@ async function keepRefused(tabId: number, refused?: readonly Refusal[]): Promise
   const [answer] = refused ? [] : await Promise.race([chrome.scripting.executeScript(script).catch(() => []), late])
   await keepOut(tabId, refused ?? answer?.result ?? []).catch(() => undefined)
 }
+
 /** Only while the assistant works there. */
 async function pressIn(tabId: number): Promise<Press | null> {
   const func = () => (globalThis as Page).vexoraGate?.latest()
@@ -86,6 +88,7 @@ async function pressIn(tabId: number): Promise<Press | null> {
   const [answer] = hasWall(tabId) ? await chrome.scripting.executeScript(script).catch(() => []) : []
   return answer?.result ?? null
 }
+
 const giveBack = (tabId: number, refused?: readonly Refusal[]) =>
   keepRefused(tabId, refused).then(() => dropWall(tabId))
 
@@ -168,6 +171,7 @@ function listenTo(tabId: number): void {
     if (type === 'main_frame') {
       asked = new Map()
       habits.set(tabId, openHabits())
+      notePicture(tabId)
       return
     }
     const form = formOf(method, url)
@@ -187,6 +191,7 @@ function listenTo(tabId: number): void {
     // A part that was stopped has no page in it.
     const frameId = /^(?:sub_frame|object)$/.test(type) && parentFrameId >= 0 ? parentFrameId : ended.frameId
     const status = 'statusCode' in ended ? ended.statusCode : 0
+    if (type === 'image' && status > 0) notePicture(tabId, ended.url)
     const sent = onWay.get(requestId)
     onWay.delete(requestId)
     if (!sent?.end('error' in ended && ended.error === 'net::ERR_BLOCKED_BY_CLIENT')) return

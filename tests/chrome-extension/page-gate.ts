@@ -6,7 +6,7 @@ import type { Said } from '#rules/pages/sent-all-the-time'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import { openUnsaid } from '../../server/live-view/as-whom/unsaid'
-import type { Cause, KeptAway } from '../../server/live-view/gate/causes'
+import { type Cause, isChoiceKept, type KeptAway } from '../../server/live-view/gate/causes'
 import { mayBeMade, openRequestGate, type RequestGate } from '../../server/live-view/gate/may-be-sent'
 import { drawnBeside } from '../../server/live-view/gate/said-lines'
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
@@ -14,6 +14,7 @@ import type { Out, Waiting } from '../../server/live-view/gate/what-has-left'
 import { isThatControl, isUnanswered, openRefusals, type Refused } from '../../server/live-view/gate/what-was-refused'
 import { shutPage } from '../../server/live-view/hold/hold-sockets'
 import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
+import { openCookies } from './cookies-here'
 import { markOwn } from './hold-requests'
 import { lineToPage, type OfPage, type Sent } from './line'
 import { copyOf, formText, keepWithin } from './sent-forms'
@@ -78,6 +79,8 @@ export interface Left {
   sent: SentSending[]
   hasSaidMore: boolean
   kept: readonly KeptAway[]
+  /** Those that were there before. */
+  cookies: readonly string[]
 }
 
 const page = globalThis as unknown as {
@@ -232,6 +235,7 @@ function openGate(): PageGate {
   async function learnWhatWasBefore(): Promise<void> {
     before = (await page.chrome.runtime!.sendMessage({ type: 'vexora-before', at: leftAt })) as Left | null
     if (!before) return
+    cookies.before = before.cookies
     gate = openFor(before.kept)
     if (!before.press) return
     gate.begin(before.press)
@@ -253,12 +257,19 @@ function openGate(): PageGate {
     isKnown = null
     if (stage === 'none') rest()
   }
+  const cookies = openCookies()
+  /** What nobody has agreed to has to go: whatever is asked for next would take it along. */
+  function dropCookies(label = '', either: readonly string[] = [label]): void {
+    for (const away of gate.kept())
+      if (either.includes(away.cause.label) && isChoiceKept(away)) cookies.drop(away.text.split('=', 1)[0]!.trim())
+  }
+
   function weigh(sent: Sent, waiting: Waiting): void {
     const whole =
       isWithin && stage === 'none' ? safely(() => (top as unknown as typeof page).vexoraGate, undefined) : null
     if (whole) return void whole.weigh(sent, waiting)
     const [way, method, url, text, headers] = sent
-    const now = () => gate.weigh(unpack(way, method, url, text, headers), waiting)
+    const now = () => gate.weigh({ ...unpack(way, method, url, text, headers), cookies: cookies.since() }, waiting)
     if (isKnown !== null) void isKnown.then(now)
     else now()
   }
@@ -287,6 +298,7 @@ function openGate(): PageGate {
       agreed,
       press: press && { ...press, filled: [], filledBefore: [] },
       kept: gate.kept().map(slim),
+      cookies: cookies.before,
     }
     keepLeft(left)
     // Nobody could be asked any more, and what they have said yes to may only go now. All that was done since was read as harmless.
@@ -593,6 +605,7 @@ function openGate(): PageGate {
       if (say === 'yes') [agreedTo, agreedId] = [one?.label ?? '', id]
       if (/^(?:yes|no|later)$/.test(say)) hasAgreed = say === 'yes'
       isRefused ||= say === 'no'
+      if (say === 'no') dropCookies(one?.label, one?.either)
       isUnwanted = say === 'no' || (isUnwanted && say !== 'yes')
       isLost = false
       const came = await gate.answer(id, say)

@@ -199,10 +199,14 @@ async function rulesOf(sheet: CSSStyleSheet): Promise<Iterable<CSSRule>> {
 
 /** What the page has from another site no script may read there. The extension asks for it anew, as nobody. */
 const fromElsewhere = new Map<string, Promise<Elsewhere>>()
-function elsewhere(url: string): Promise<Elsewhere> {
+function elsewhere(url: string, isPicture = false): Promise<Elsewhere> {
   const nothing = { text: '', dataUrl: '' }
-  const ask = async () =>
-    ((await chrome.runtime.sendMessage({ type: 'vexora-elsewhere', url })) as Elsewhere | null) ?? nothing
+  const ask = async () => {
+    const told = (await chrome.runtime.sendMessage({ type: 'vexora-elsewhere', url, isPicture })) as Elsewhere | null
+    // It may come only once somebody has read what asks for it.
+    if (!told) fromElsewhere.delete(url)
+    return told ?? nothing
+  }
   const found = fromElsewhere.get(url) ?? ask().catch(() => nothing)
   fromElsewhere.set(url, found)
   return found
@@ -529,7 +533,12 @@ const mayBePainted = 'a, article, aside, body, div, figure, footer, header, main
 const pictures = new Map<string, Promise<string>>()
 
 function pictureOf(url: string, image?: HTMLImageElement): Promise<string> {
-  const found = pictures.get(url) ?? drawnFrom(url, image).catch(() => '')
+  const drawn = () =>
+    drawnFrom(url, image).catch(() => {
+      pictures.delete(url)
+      return ''
+    })
+  const found = pictures.get(url) ?? drawn()
   pictures.set(url, found)
   return found
 }
@@ -539,7 +548,7 @@ async function drawnFrom(url: string, image?: HTMLImageElement): Promise<string>
   const own = image && safely(() => draw(image), '')
   if (own) return own
   const copy = new Image()
-  copy.src = url.startsWith('data:') ? url : (await elsewhere(url)).dataUrl
+  copy.src = url.startsWith('data:') ? url : (await elsewhere(url, true)).dataUrl
   await copy.decode()
   return draw(copy)
 }

@@ -10,6 +10,8 @@ interface Wall {
   /** What a page shows of others has no gate that could let anything out. */
   site: string
   pressedAt: number
+  /** Else the assistant only reads there. */
+  isPressed: boolean
   /** What the gate has let out. */
   free: Map<string, Free>
   /** The user has said yes to the press that was just made, and what they have ordered hasn't left. */
@@ -26,7 +28,7 @@ interface Free {
 }
 const walls = new Map<number, Wall>()
 const newWall = (site: string): Wall => ({
-  ...{ site, pressedAt: Date.now(), isOpen: false },
+  ...{ site, pressedAt: Date.now(), isPressed: true, isOpen: false },
   ...{ free: new Map(), stopped: new Map(), asks: new Set() },
 })
 /**
@@ -138,7 +140,7 @@ export async function raiseWall(tabId: number, url: string, isPressed: boolean):
   const site = siteAt(url)
   // What was let out just before is still on its way.
   const { free, stopped, asks } = before ?? newWall(site)
-  walls.set(tabId, { ...newWall(site), free, stopped })
+  walls.set(tabId, { ...newWall(site), isPressed, free, stopped })
   const condition = { initiatorDomains: [site], resourceTypes }
   const excludedRequestMethods = methods('get')
   const asksFreely = !isPressed && { excludedRequestMethods }
@@ -184,6 +186,17 @@ export async function shareWorker(url: string): Promise<void> {
 }
 
 export const hasWall = (tabId: number): boolean => walls.has(tabId)
+
+const came = new Map<number, Set<string>>()
+/** Undefined for a page that is on its way: it has none yet. */
+export function notePicture(tabId: number, url?: string): void {
+  const known = url ? came.get(tabId) : undefined
+  came.set(tabId, new Set([...(known ?? []), ...(url ? [url] : [])].slice(-mostPictures)))
+}
+const mostPictures = 500
+/** Whoever reads a picture for the user asks for it anew. After a press, its site may hear by that what was pressed: so only what has come there is read. */
+export const mayReadPicture = (tabId: number, url: string): boolean =>
+  walls.get(tabId)?.isPressed !== true || came.get(tabId)?.has(url) === true
 
 export async function dropWall(tabId: number): Promise<void> {
   await isReady
