@@ -19,6 +19,16 @@ const known = new Set(
       .flatMap((path) => read(join(part, path)).match(/[\w$]+/g) ?? []),
   ),
 )
+/** What a page in the browser may send, and who may know the user there. */
+const gate = [
+  ...['README.md', 'gate/README.md', 'as-whom/README.md', 'seen/README.md', 'hold/README.md'].map(
+    (name) => `server/live-view/${name}`,
+  ),
+  'tests/chrome-extension/README.md',
+]
+/** Lists may be longer than a screen. */
+const unread = 'server/live-view/gate/goes-out-unread.md'
+const lists = [unread, 'server/live-view/known-gaps.md']
 /** What somebody sees, and the file of each. */
 const where = readdirSync(join(root, 'docs/where')).map((name) => `docs/where/${name}`)
 const commands = Object.keys(JSON.parse(read('package.json')).scripts)
@@ -26,22 +36,34 @@ const commands = Object.keys(JSON.parse(read('package.json')).scripts)
 /** In characters: what is told of one thing is one line, however long it is. */
 const longest = { page: 3500, line: 600 }
 
-test.each([...rooms, 'operations/README.md'])('%s fits on one screen', (page) => {
-  const text = read(page).trimEnd()
+test.each([...rooms, ...gate, 'operations/README.md'])('%s fits on one screen', (page) => {
+  // What only keeps the columns of a table below one another is no text.
+  const text = read(page)
+    .trimEnd()
+    .replace(/ +(?= \|)|-{4,}/g, '')
   expect(text.length).toBeLessThanOrEqual(longest.page)
   expect(Math.max(...text.split('\n').map((line) => line.length))).toBeLessThanOrEqual(longest.line)
 })
 
-test.each(['README.md', 'operations/README.md', 'server/README.md', 'docs/settings.md', ...where, ...rooms])(
-  '%s names only what is there',
-  (page) => {
-    const text = read(page).replace(/^[\s\S]*?(?=\n## Contribute|$)/, (users) => (page === 'README.md' ? '' : users))
-    const prose = text.replace(/^( *)```[\s\S]*?^\1```$/gm, '')
-    const named = Array.from(prose.matchAll(/`([^`]+)`/g), ([, name]) => name!)
-    const imported = Array.from(text.matchAll(/^import .* from '(#(?!packing)[^']+)'$/gm), ([, name]) => name!)
-    expect([...named, ...imported].filter((name) => !isThere(name, dirname(page)))).toEqual([])
-  },
-)
+const others = ['README.md', 'operations/README.md', 'server/README.md', 'docs/settings.md']
+test.each([...others, ...where, ...rooms, ...gate, ...lists])('%s names only what is there', (page) => {
+  const text = read(page).replace(/^[\s\S]*?(?=\n## Contribute|$)/, (users) => (page === 'README.md' ? '' : users))
+  const prose = text.replace(/^( *)```[\s\S]*?^\1```$/gm, '')
+  const named = Array.from(prose.matchAll(/`([^`]+)`/g), ([, name]) => name!)
+  const imported = Array.from(text.matchAll(/^import .* from '(#(?!packing)[^']+)'$/gm), ([, name]) => name!)
+  expect([...named, ...imported].filter((name) => !isThere(name, dirname(page)))).toEqual([])
+})
+
+test('each way by which something leaves a page unread has its row, and each row is one', () => {
+  const folder = join(root, 'server/live-view')
+  const files = readdirSync(folder, { encoding: 'utf8', recursive: true }).filter((path) => path.endsWith('.ts'))
+  const ways = files.flatMap((path) =>
+    Array.from(readFileSync(join(folder, path), 'utf8').matchAll(/\bleavesUnread\(\s*'([^']+)'/g), ([, way]) => way),
+  )
+  const [weighed = ''] = read(unread).split('\n## The app ')
+  const told = Array.from(weighed.matchAll(/^\| (?!what +\||---)(.+?) +\|/gm), ([, way]) => way)
+  expect(told.toSorted()).toEqual(ways.toSorted())
+})
 
 function isThere(name: string, folder: string): boolean {
   const [, command] = /^npm (?:run )?([\w-]+)$/.exec(name) ?? []
@@ -50,7 +72,7 @@ function isThere(name: string, folder: string): boolean {
   if (/^#?[\w./-]+$/.test(name) && (/[/#]/.test(name) || /\.(?:m?[jt]s|html|css|json|md)$/.test(name))) {
     const path = name.replace(/^#(.+)$/, '$1.ts')
     // Some files have the same name in each room that has one.
-    return ['', 'src', folder, ...rooms.map(dirname)].some((from) => existsSync(join(root, from, path)))
+    return ['', 'src', folder, ...[...rooms, ...gate].map(dirname)].some((from) => existsSync(join(root, from, path)))
   }
   // Addresses and keys of services are put together from their names.
   const [, service] = /^([A-Z]+)_(?:URL|KEY)$/.exec(name) ?? []

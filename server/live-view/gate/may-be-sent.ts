@@ -12,6 +12,7 @@ import { openAhead } from './ask-ahead'
 import { openPresses } from './begun-by'
 import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
+import { leavesUnread } from './leaves-unread'
 import { mayOrderMore, type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import {
@@ -185,13 +186,15 @@ export function openRequestGate({
       return void refusedAgain.stay(refusal, waiting, cause)
     if (cause && !isUsers) return void weighAfter(cause, { ...weighed, refusal })
     if (questions.useYes(weighed)) return
-    if (!isUsers && !hands.areUsers()) habits.note(request)
+    const isTheirs = leavesUnread('what the user does', isUsers || hands.areUsers())
+    if (leavesUnread('what a page sends before the assistant looks at it', !isTheirs)) habits.note(request)
     void waiting.letOut()
   }
 
   function weighAfter(cause: Cause, weighed: Weighed): void {
     const { request } = weighed
-    if (isAtRest && !weighed.refusal && isOwnTalk(cause, request)) return void weighed.waiting.letOut()
+    const mayGoOn = isAtRest && !weighed.refusal && isOwnTalk(cause, request)
+    if (leavesUnread('what a page goes on with once its task is over', mayGoOn)) return void weighed.waiting.letOut()
     const isHabit = isHabitual(request)
     const one = {
       ...{ weighed, isHabit, isForetold: isForetold(cause, request) },
@@ -208,7 +211,10 @@ export function openRequestGate({
   function hold(cause: Cause, one: One): void {
     if (readFirst.hold(cause, one)) return
     // Where nobody reads what is done, the user is only asked about what tells its site something.
-    const isAsking = !cause.isUnread && one.weighed.request.method === 'GET'
+    const isAsking = leavesUnread(
+      'what is only fetched by a press that nobody was to read',
+      !cause.isUnread && one.weighed.request.method === 'GET',
+    )
     goOn(cause, one, one.isForetold || isAsking)
   }
 

@@ -4,6 +4,7 @@ import { unreadLine } from '#rules/pages/what-changed'
 import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent, withoutCode } from '#rules/pages/what-is-sent'
 import { isAtOnce, isRecent } from './begun-by'
 import type { Cause } from './causes'
+import { leavesUnread } from './leaves-unread'
 
 /**
  * What somebody has read as harmless in a page. The very same may be sent again unread, also with the next number, as of pages. No word says by
@@ -72,12 +73,18 @@ export function openReadBefore(): ReadBefore {
       const lines = linesOf(cause, it)
       return (
         it.isAhead === true ||
-        isPartOfPage(cause, it, names, pictures) ||
-        (goesOnByItself(cause, it) && goesOn(lines)) ||
-        (isItsLink(cause, it) && [...headersTold(it), ...goesAlong(it)].every((line) => along.has(line))) ||
-        known.has(lines.join('\n')) ||
-        // What a page tells by itself no button has begun.
-        ((it.method === 'GET' || !cause.isByPage) && lines.some((_, at) => isNext(cause, lines, at)))
+        leavesUnread('what a page asks for as it comes', isPartOfPage(cause, it, names, pictures)) ||
+        leavesUnread('what goes on counting', goesOnByItself(cause, it) && goesOn(lines)) ||
+        leavesUnread(
+          'the address of the link that was pressed',
+          isItsLink(cause, it) && [...headersTold(it), ...goesAlong(it)].every((line) => along.has(line)),
+        ) ||
+        leavesUnread('what somebody has read there before', known.has(lines.join('\n'))) ||
+        leavesUnread(
+          'the next number behind the same button',
+          // What a page tells by itself no button has begun.
+          (it.method === 'GET' || !cause.isByPage) && lines.some((_, at) => isNext(cause, lines, at)),
+        )
       )
     },
     forget() {

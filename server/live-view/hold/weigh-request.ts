@@ -1,6 +1,7 @@
 import { type Sending, unpack } from '#rules/pages/read-request'
 import type { Desk } from '../desks'
 import { isQuestion } from '../gate/announced'
+import { leavesUnread } from '../gate/leaves-unread'
 import type { RequestGate } from '../gate/may-be-sent'
 import type { Waiting } from '../gate/what-has-left'
 import { lookIntoJar } from './cookie-jar'
@@ -38,8 +39,8 @@ function decide(traffic: Traffic, paused: Paused, { desk, from }: Asker, shown =
   if (isForPage(paused)) notePressedFor(traffic, paused, desk?.gate ?? traffic.nobody, shown)
   const asker = { desk, from, by }
   const waiting = waitingFor(traffic, paused, asker)
-  // Where an answer has led: its site could have done that itself.
-  if (paused.request.method === 'GET' && paused.redirectedRequestId) void waiting.letOut()
+  const isLedOn = paused.request.method === 'GET' && Boolean(paused.redirectedRequestId)
+  if (leavesUnread('where an answer leads', isLedOn)) void waiting.letOut()
   else bringBeforeGate(traffic, paused, asker, waiting)
 }
 

@@ -1,11 +1,12 @@
 import { originOf } from '../desks'
+import { leavesUnread } from '../gate/leaves-unread'
 import { goOn } from './let-out'
 import { asSent, headersOf, isIcon, type Paused } from './paused-request'
 import { order, sentBefore, type Traffic } from './traffic'
 
 /**
  * What no gate weighs any more, since it was weighed before or never leaves. The first that fits sends it on from here, or ends it. Besides, only where an
- * answer has led goes on unweighed.
+ * answer has led goes on unweighed (`decide` in `weigh-request.ts`).
  */
 const ways = [replacesPage, isAtEndOfWay, isLetOutBefore, isMereIcon, isOfViewer, isOnceMore]
 
@@ -22,7 +23,7 @@ function replacesPage(traffic: Traffic, paused: Paused): boolean {
   const form = taken.method === 'GET' ? headersOf(paused) : asSent(taken, request.headers)
   heard.note(request.url)
   void order(traffic, paused, 'continueRequest', { interceptResponse: taken.out !== undefined, ...form })
-  return true
+  return leavesUnread('a page that was weighed where it was asked for', true)
 }
 
 /** Another host leads on what takes no redirect. */
@@ -36,7 +37,7 @@ function isAtEndOfWay(traffic: Traffic, paused: Paused): boolean {
 function isLetOutBefore(traffic: Traffic, paused: Paused): boolean {
   const led = traffic.announced.take(paused.request, paused.networkId ?? '')
   if (led) void goOn(traffic, paused, led.out)
-  return led !== undefined
+  return leavesUnread('what was let out before', led !== undefined)
 }
 
 function isMereIcon(traffic: Traffic, paused: Paused): boolean {
@@ -49,7 +50,7 @@ function isMereIcon(traffic: Traffic, paused: Paused): boolean {
 function isOfViewer(traffic: Traffic, paused: Paused): boolean {
   const isOwn = /^chrome(?:-extension)?:/.test(paused.request.url)
   if (isOwn) void order(traffic, paused, 'continueRequest')
-  return isOwn
+  return leavesUnread('what the browser has for its own viewer', isOwn)
 }
 
 /** The same once more, at an address with a stroke behind it: its site could have done that itself. */
@@ -59,5 +60,5 @@ function isOnceMore(traffic: Traffic, paused: Paused): boolean {
   const isSame = before !== undefined && resourceType !== 'Document' && originOf(before) === originOf(request.url)
   const interceptResponse = traffic.out.has(networkId)
   if (isSame) void order(traffic, paused, 'continueRequest', { interceptResponse, ...headersOf(paused) })
-  return isSame
+  return leavesUnread('the same once more at another address of its host', isSame)
 }
