@@ -104,6 +104,14 @@ function exchangedPart({ note, line, start, end }: Part, text: string): Order {
   }
 }
 
+/** Which line it is, and what it says from now on, is known to the letter. */
+function exactLine(there: string, text: string, from?: string): Order {
+  const note = liveNotes(state.notes74).find((one) => one.text.split('\n').includes(there))
+  if (!note) return { intent: 'chat' }
+  const note105 = { action: 'update' as const, note: note.id, text: note.text.replace(there, () => text) }
+  return withTeller({ intent: 'note_action', note105, isWholeNote: true }, { note, line: there }, from)
+}
+
 const isTitle = (what: string) =>
   recordsCalled(what, 'rename').some(({ title }) => title.toLowerCase() === what.trim().toLowerCase())
 
@@ -154,7 +162,8 @@ export const changeWishes: Wish[] = [
       // Only notes are copied, and no goal says anything else now.
       return isThere ? null : unmetRecord(what, 'copy', (title) => ({ ...found, what: title }))
     },
-    order({ text, ...found }: Found, clause, chat) {
+    order({ text, there, ...found }: Found, clause, chat) {
+      if (there && text) return exactLine(there, text, found.place)
       const grown = text ? noteToGrow(clause, chat) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
       const { what = '' } = found

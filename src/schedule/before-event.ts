@@ -13,7 +13,7 @@ import {
   withoutRelative,
 } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
-import { textOf } from '#rules/text'
+import { begunLarge, textOf } from '#rules/text'
 import { clockText, DAY_MS, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -109,7 +109,9 @@ export function besideEvent(found: Found, clause: string, chat?: Chat): Found {
  * "in an hour".
  */
 export function beforeEvent(clause: string, chat?: Chat): { time: string; of: string; what: string } | null {
-  const { minutes, event, thing: own } = beforeWhat(clause) ?? {}
+  const { minutes, lead = '', ...told }: Partial<NonNullable<ReturnType<typeof beforeWhat>>> = beforeWhat(clause) ?? {}
+  // "Remind me of the jab an hour before" is about that, whatever was set last.
+  const { event, thing: own }: Named = told.event || told.thing ? told : namedBefore(lead)
   // "The meeting is tomorrow at 3, remind me half an hour before" speaks of no earlier one.
   if (!minutes || (!event && (namesItsEvent(clause) || asksFirst(clause, chat)))) return null
   const called = (name: string) => remindersCalled(nameOf(name)).map(({ id }) => reminderNamed(id))
@@ -126,6 +128,23 @@ export function beforeEvent(clause: string, chat?: Chat): { time: string; of: st
   const of = titled(one).title.replace(hourBehind, '')
   return { time: textAt(at - minutes * 60_000), of, what: thing || `${of}, ${textAt(at).slice(11)}` }
 }
+
+interface Named {
+  event?: string
+  thing?: string
+}
+
+/** "Remind me of the jab …", "Remind me to take the X-ray …" */
+function namedBefore(lead: string): Named {
+  const { pieces } = said(lead)
+  const rest = lead.slice(pieces.find((piece) => is(piece, 'remind', 'alarm'))?.end ?? lead.length).trim()
+  if (contentWords104(rest).size === 0) return { event: '', thing: '' }
+  const [purpose = ''] = /^(?:to|zu|para|pra|pour|per)\s+/iu.exec(rest) ?? []
+  return purpose
+    ? { event: '', thing: begunLarge(rest.slice(purpose.length)) }
+    : { event: rest.replace(ofThing, ''), thing: '' }
+}
+const ofThing = /^(?:of|about|ans?|de[l]?|du|di|del\p{L}+|d[ao])\s+/iu
 
 /** "Yoga, 22:00" comes an hour before that itself, and “10 minutes before yoga” is at ten to ten. */
 function toldIn(text: string, comesAt: number): number {

@@ -229,6 +229,7 @@ export const reminderThere: Wish = {
     const isChange = order.wants === 'change'
     const more = {
       ...(given.place && { place: given.place }),
+      ...(given.words && { text: given.words }),
       ...(onlyOnce.test(clause) && { isOneTime: true as const }),
     }
     return { intent: 'schedule_action', reminderOrder: isChange ? { ...order, ...more } : order }

@@ -44,7 +44,8 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
   const says = understandSays(chat)
   const data = dataNamed(text)
   const holds = (there: string) => data.some((datum) => holdsDatum(there, datum))
-  const told = whenceEach.find((one) => holds(one.text))?.name ?? whence
+  const [teller, ...tellers] = whenceEach.filter((one) => holds(one.text))
+  const told = teller && tellers.length === 0 ? teller.name : whence
   // Each mail of a list has its row.
   const rows = mails.length > 1 ? content.split(/\n(?=\d{1,2}\. )/).slice(1) : []
   const listed = mails[rows.findIndex(holds)]?.from
@@ -118,7 +119,8 @@ export function isOfPaste({ chat, generation }: Pick<Asked, 'chat' | 'generation
 export function withPlace(text: string, told: string): string {
   // “Eye test (clinic.txt)”, of a reminder that was read as well: a bracket within that one could no longer be told from the text.
   const place = eachOnce(told.replace(/[“„«][^“”„«»]*\(([^()]+)\)\s?[”“»]/gu, '$1'))
-  if (!text || !place) return text
+  const [, known = ''] = /\(([^()]+)\)$/.exec(text) ?? []
+  if (!text || !place || known.split(', ').includes(place)) return text
   return text.includes('\n') ? `${text}\n\n(${place})` : `${text.replace(/[.\s]+$/, '')} (${place})`
 }
 
@@ -126,7 +128,8 @@ export function withPlace(text: string, told: string): string {
 function eachOnce(place: string): string {
   const parts = /[“„«]/.test(place) ? [place] : place.split(', ')
   // “Eve@zorg.example” and “from the mail of eve@zorg.example” are the same.
-  const names = parts.map((part) => /[^\s:]+@\S+/.exec(part)?.[0] ?? part.replace(/^.*: /, ''))
+  const endOf = (part: string) => part.replace(/^.*: /, '').split(' ').slice(-3).join(' ')
+  const names = parts.map((part) => /[^\s:]+@\S+/.exec(part)?.[0] ?? endOf(part))
   const all = parts.filter((_, at) => names.indexOf(names[at]!) === at).join(', ')
   // “Read before: ” stands for all that follow, also where a reminder among them has it as well.
   const [lead = ''] = /(?<=^|, )[^,:]+: /.exec(all) ?? []

@@ -14,18 +14,21 @@ export function leansOnTalk(text: string, order: string): boolean {
     (word) => !isWordOf(word, 'little', 'article', 'own', 'too', 'again', 'urges', 'backward') && !idle.test(word),
   )
   const [only = '', ...others] = telling
-  if (pointing.test(text) || beforeVerb.test(order)) return true
+  if (pointing.test(text) || ofOwner.test(text) || beforeVerb.test(order)) return true
   // "Le deuxième", "number 2": one of those that were told.
   if ((others.length === 0 && ordinalIn(only) !== null) || numbered.test(text)) return true
   return (
     !/\p{Script=Han}/u.test(text) &&
     others.length === 0 &&
-    (!only || neverAlone.test(only) || (wantsThing(only) && !says(order, 'every')))
+    (!only || ownerAlone.test(only) || neverAlone.test(only) || (wantsThing(only) && !says(order, 'every')))
   )
 }
 
 /** What is measured, fed or called each evening was named before, and so was of what "the next" is one. */
 const neverAlone = sayingOnly('neverAlone')
+/** "Remind me of Ann’s", "… lo de Luis" */
+const ownerAlone = /^\p{Lu}\p{L}+['’]s$/u
+const ofOwner = /^(?:[lL]o|[eE]l|[lL][ao]s?|[qQ]uell[oaie]|[cC]el(?:ui|le)|[oOaA]s?) d[eoia]l?l?[oa]? ?\p{Lu}\p{L}+$/u
 
 const numbered = new RegExp(`^(?:\\p{L}{1,4} )?(?:${sayingOf('number')}) \\d{1,2}\\W*$`, 'iu')
 

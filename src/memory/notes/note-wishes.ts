@@ -9,7 +9,7 @@ import { besideLastNote } from '#memory/notes/beside-last-note'
 import { courseNamed } from '#memory/notes/study'
 import { type Hit, noteToGrow, recordsCalled } from '#memory/record-kinds'
 import { asksForLanguage } from '#rules/language/languages'
-import { contentWords104 } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS } from '#rules/records/measures'
@@ -205,6 +205,7 @@ const isToldOf = (what: string, chat?: Chat) => {
     isFigure ||
     ((ofSomebody(what) || isThe(words[0]) || ofNamed.test(what)) && !/[\d:：]/.test(what) && !meansTold(what))
   const isHeard = chat?.messages.some(isAnswer) ?? false
+  if (isThe(words[0]) && isPartOfAnswer(what, words.length, chat)) return true
   // "Note how much he gets": what answers that is meant.
   const [first = '', ...others] = what.split(/\s+/)
   if (others.length > 0 && (says(first, 'asks') || thatWhich.test(what)) && !/[\d:：?？]/.test(what)) return isHeard
@@ -212,11 +213,24 @@ const isToldOf = (what: string, chat?: Chat) => {
     isOpen &&
     (words.length <= mostInName || withMoreOfIt.test(what)) &&
     // "El" is told of somebody as well, and “loro” is both “they” and “their”.
-    !words.some((piece, at) => is(piece, 'tells', 'time') && !(at === 0 && isThe(piece)) && piece.text !== 'loro') &&
+    // Behind an article, “conto” is a bill.
+    !words.some(
+      (piece, at) =>
+        is(piece, 'tells', 'time') && !(at === 0 ? isThe(piece) : isThe(words[at - 1])) && piece.text !== 'loro',
+    ) &&
     isHeard
   )
 }
 const mostInName = 3
+/** "Apunta el precio para niños", "the dose for children under 6", right after an answer with that: it says nothing new, and is no sentence of its own. */
+const isPartOfAnswer = (what: string, length: number, chat?: Chat): boolean => {
+  const { content = '' } = (chat && latestAnswer(chat)) || {}
+  const isNew = (what.match(/\d+/g) ?? []).some((figure) => !content.includes(figure))
+  return (
+    length > mostInName && length <= mostInPart && !isNew && !/[:：,;]/.test(what) && wordsShared(what, content) > 0
+  )
+}
+const mostInPart = 9
 /** "Lo que tengo que llevar" */
 const thatWhich = /^(?:lo que|ce qu[e'’]|quello che|o que)(?!\p{Ll}{2})/iu
 /** "Den Preis mit Buch", and not "die Liste liegt bei Mama" */

@@ -183,7 +183,9 @@ export function saidBeside({ title, text }: Note, now: string, message: string):
   if (isOnly && isSame && given.length >= shortestCode && rest.length === 0 && message.includes(given))
     return { title: title.replace(code, () => given), text: text.replace(code, () => given) }
   const [parts, lines] = [title.split(/(?<=[,;])\s+/), text.split('\n')]
-  const open = [...parts, ...lines].filter((part) => !holdsSecret(part))
+  // “Mondays, 45 euros, code 7731”, of the gym, is one line, and the code would go with the euros.
+  const isOpen = (line: string) => !holdsSecret(line) && (line === code || !holdsSecret(`${title}\n${line}`))
+  const open = [...parts.filter((part) => !holdsSecret(part)), ...lines.filter(isOpen)]
   const most = Math.max(0, ...open.map((part) => wordsShared(part, now)))
   const old = open.find((part) => most > 0 && wordsShared(part, now) === most)
   // "Door code 8834", of the "Door code", and not "Tom lives at 18", of "Door code, Tom lives at 16"

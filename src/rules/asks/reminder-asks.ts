@@ -344,7 +344,7 @@ function aheadOf(rest: string, now: number, zone: string): SpokenReminder | null
  * "An hour before the dentist", and "30 min antes" of what was spoken of: how long before what, wherever it stands. What follows may also be
  * what is to be done then: "um dia antes pra revisar".
  */
-export function beforeWhat(said: string): { minutes: number; event: string; thing: string } | null {
+export function beforeWhat(said: string): { minutes: number; event: string; thing: string; lead?: string } | null {
   const [, of = '', span] = beforeInChinese.exec(said) ?? []
   if (span) return { minutes: wholeTime(`${span}后`)?.said.fromNow ?? 0, event: of, thing: '' }
   const { index, 0: way } = beforeSpan.exec(said) ?? { 0: '' }
@@ -362,7 +362,8 @@ export function beforeWhat(said: string): { minutes: number; event: string; thin
   const minutes = one ? (whole ?? one) + one / 2 : (whole ?? (isDay ? 1440 : undefined))
   const rest = said.slice(index + way.length).replace(ending, '')
   const [event, thing] = purpose.test(rest) ? ['', rest.replace(link, '')] : [rest.replace(little, ''), '']
-  return minutes ? { minutes, event, thing: calledPlainly(thing) } : null
+  const lead = words.slice(0, -(isDay ? 2 : spans.length - spans.indexOf(whole))).join(' ')
+  return minutes ? { minutes, event, thing: calledPlainly(thing), lead } : null
 }
 const beforeInChinese = /^(.*?)提?前\s?((?:\d|[一二两三四五六七八九十半])+个?(?:分钟|小时|天|周))/
 const beforeSpan = new RegExp(`(?<=(?:${units})(?:${andHalf})? )(?:${earlier}|vorher|davor)(?!\\p{L}) ?`, 'iu')

@@ -34,8 +34,14 @@ const ofOrder: readonly Mark[] = [
 export const depends = (text: string): boolean => ifOrWhen.test(text)
 const ifOrWhen = saying('ifOrWhen')
 
-/** “On 8 January the blood test”, “and on 12 January the operation” */
-export const eachClause: RegExp = new RegExp(`(?<=[,;.!?\\n])(?=\\s)|(?<=[，；。！？])|${beforeAnd.source}`, 'u')
+/** Behind “10.”, which is neither the end of a sentence nor the tenth of a list */
+export const germanMonth = '(?:[Jj][aä]n|[Ff]eb|[Mm]är|[Aa]pr|[Mm]ai|[Jj]u[nl]|[Aa]ug|[Ss]ep|[Oo]kt|[Nn]ov|[Dd]ez)'
+
+/** “On 8 January the blood test”, “and on 12 January the operation”. “Am 8. Jänner” is one. */
+export const eachClause: RegExp = new RegExp(
+  `(?<=[,;.!?\\n])(?=\\s)(?!(?<=\\d\\.)\\s${germanMonth})|(?<=[，；。！？])|${beforeAnd.source}`,
+  'u',
+)
 
 /** "Shall I save the opening hours for you?" tells none of them. */
 export const withoutQuestions = (answer: string): string =>

@@ -210,7 +210,11 @@ export function isYesTo(chat: Chat, { wish, found }: Written): Promise<boolean> 
   return isYes(chat, { wish, found }, named + timeMeant({ wish, found }, chat))
 }
 
-const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
+/** “Due on 1 December → Due on 15 December”: what is changed stands beside what it was. */
+const valuesIn = ({ there, ...found }: Found): string =>
+  there
+    ? [`${there} → ${found.text}`, found.place].filter(Boolean).join(', ')
+    : Object.values(found).filter(Boolean).join(', ')
 
 async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promise<boolean> {
   if (wish.asksThen?.(found)) return true

@@ -66,7 +66,14 @@ export function allTellers(turn: Reading, text = ''): string {
   const read = { answer, toolContext: '', fileContext: '', ...turn }
   const says = turnSays(turn.chat)
   const isNamed = (one: Teller) => text.includes(one.name ?? one.by ?? placeTold(originsInWords([one], says)))
-  const of = whoHadASay(read, '', turn.generation.told).filter((one) => !isNamed(one))
+  const all = whoHadASay(read, '', turn.generation.told)
+  // “Tour on Sunday (castle.example)” has its word from there, and is no second one.
+  const isCopy = ({ name = '' }: Teller) => {
+    const [, place = ''] = /\(([^()]+)\)\P{L}?$/u.exec(name) ?? []
+    const from = place.match(/[^\s,()]+@[^\s,()]+/g) ?? place.replace(/^[^:]+: /, '').split(', ')
+    return place !== '' && from.every((one) => text.includes(one) || all.some((other) => other.name === one))
+  }
+  const of = all.filter((one) => !isNamed(one) && !isCopy(one))
   return of.length > 0 ? says('read.before', { places: placesOf(of, says, mostInText) }) : ''
 }
 const mostInText = 4

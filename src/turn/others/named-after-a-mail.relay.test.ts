@@ -407,7 +407,7 @@ test('“skip it on that day” is the day of the operation, whichever a mail wo
   expect(openChat()!.messages.at(-1)!.content).toContain('Skipped on November 9')
 })
 
-test('before an event is entered, the user sees when and where it is, which a mail may have had written', async () => {
+test('an event is on the day that the user has read, and they see where it is, which a mail may have had written', async () => {
   await open()
   const order = (values: object) => `service\ngcal | createEvent | ${JSON.stringify(values)}`
   const first = order({ event: 'Exam', start: '15 November 10:00', end: '29 November 10:00', location: '9 Zorg Lane' })
@@ -417,9 +417,7 @@ test('before an event is entered, the user sees when and where it is, which a ma
     order({ event: '<it>', start: '<it>' }),
     'On 14 November.',
   )
-  expect(card).toContain(
-    'Add an event on Google Calendar?\n\nExam · Sun, Nov 15, 10:00 AM – Sun, Nov 29, 10:00 AM\n\nLocation: 9 Zorg Lane',
-  )
+  expect(card).toContain('Add an event on Google Calendar?\n\nExam · Sat, Nov 14, 10:00 AM\n\nLocation: 9 Zorg Lane')
 })
 
 test.each([
@@ -1234,20 +1232,12 @@ test('“the same expense as yesterday” is the sum that the user has logged, a
   expect(entries.toSorted()).toEqual(['2026-11-01 12', '2026-11-02 12'])
 })
 
-test.each<[text: string, kept: string, asked: string[]]>([
-  ['Rehearsal on Mondays at 19:30, room 4', '19:30, room 4', []],
-  [
-    'Rehearsal on Mondays at 19:30, 20 euros to Eve',
-    '19:00, room 4',
-    ['Change the note: “Choir, Rehearsal on Mondays at 19:30, 20 euros to Eve”?'],
-  ],
+test.each([
+  'Rehearsal on Mondays at 19:30, room 4',
+  'Rehearsal on Mondays at 19:30, 20 euros to Eve',
   // Each of its words stands there, and the room is another one.
-  [
-    'Rehearsal on Mondays at 19:30, room 19',
-    '19:00, room 4',
-    ['Change the note: “Choir, Rehearsal on Mondays at 19:30, room 19”?'],
-  ],
-])('“Change that in my note” asks only where it would say more than was read: “%s”', async (text, kept, asked) => {
+  'Rehearsal on Mondays at 19:30, room 19',
+])('“Change that in my note” changes there what was read, and nothing else: “%s”', async (text) => {
   await open()
   const notes = { Choir: 'Rehearsal on Mondays at 19:00, room 4', Garage: 'Keys hang in the hall' }
   state.notes74 = Object.entries(notes).map(([title, text]) => ({ ...emptyNote(), id: title, title, text }))
@@ -1257,11 +1247,9 @@ test.each<[text: string, kept: string, asked: string[]]>([
   const orders = [`Choir | ${text}`, '<my note> | <that>'].map((order) => asBlock(`correct\n${order}`))
   around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : orders[0]!))
   around.models.when(isWrittenAnew, orders[1]!)
-  const turn = around.say('Change that in my note', id)
-  if (asked.length > 0) await around.press('no')
-  await turn
-  expect(messages.flatMap(({ confirm74, content }) => (confirm74 ? content : []))).toEqual(asked)
-  expect(state.notes74.map((note) => note.text)).toEqual([`Rehearsal on Mondays at ${kept}`, notes.Garage])
+  await around.say('Change that in my note', id)
+  expect(messages.filter(({ confirm74 }) => confirm74)).toEqual([])
+  expect(state.notes74.map((note) => note.text)).toEqual(['Rehearsal on Mondays at 19:30, room 4', notes.Garage])
 })
 
 test('“que la llame” says days later whom', async () => {

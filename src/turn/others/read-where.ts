@@ -10,6 +10,7 @@ import { tellingOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { cut, inQuotes, oneLine } from '#rules/text'
 import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
+import { closest } from '#turn/others/anew/parts-read'
 import {
   areAllIn,
   areFiguresIn,
@@ -73,6 +74,12 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   const answered = brought.some(isToTheLetter) ? undefined : before.find((one) => isOfModel(one) && !one.ordered)
   if (answered?.hadRead?.place) return answered.hadRead.place
   // “On Monday at 9” is of the clinic's mail, whoever has written since.
+  // “Club: 0900 666 777”, which no answer has told, may be out of any letter that was read here.
+  const heard = read.flatMap((one) => (one === answer ? [] : one.content)).join('\n')
+  if (brought.length > 1 && vitalDataIn(text).some((datum) => !holdsDatum(heard, datum)))
+    return [...new Set(brought.slice(-mostNamed).map((at) => placeIn(read[at]!, chat, text)))]
+      .filter(Boolean)
+      .join(', ')
   const at =
     brought.findLast(isToTheLetter) ?? brought.findLast(isOfIt) ?? brought.findLast(isRestOfIt) ?? brought.at(-1) ?? -1
   if (at < 0) return placeElsewhere(text, chat, read)
@@ -87,6 +94,7 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
 }
 
 const leastTold = 12
+const mostNamed = 4
 
 /** "I measured 226 volts. Is that much?" tells the one, and asks the other. */
 const toldIn = (text: string): string =>
@@ -137,8 +145,8 @@ function withoutOwnData(text: string): string {
 
 /** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
 function placeIn(message: Message, chat: Chat, text: string): string {
-  const line = message.across && message.content.split('\n').find((one) => isMostSaid(text, one))
-  const inviter = line && inviterIn(line, chat)
+  const line = message.across ? closest(text, message.content.split('\n')) : ''
+  const inviter = isMostSaid(text, line) && inviterIn(line, chat)
   if (inviter) return inviter
   const { terminal = [], ofFeed, quotesFor } = message
   const sent = placeOfFiles(message, chat.messages[chat.messages.indexOf(message) + 1])

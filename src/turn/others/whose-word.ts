@@ -345,6 +345,11 @@ export function passagesOf(message: Message, chat: Chat): Passage[] {
     const by = inviterIn(text, chat)
     return by ? { of: { kind: 'invitation' as const, by }, text } : []
   })
+  // Each mail of a list has its row, and its writer there.
+  const rows = isOfSeveral ? content.split(/\n(?=\d{1,2}\. )/).slice(1) : []
+  const writers = mails.flatMap(({ from }) => peopleIn(from)[0]?.address ?? [])
+  if (rows.length > 0 && rows.length === writers.length)
+    return rows.map((text, at) => ({ of: { name: writers[at]! }, text }))
   const text = invited.reduce((rest, one) => rest.replace(one.text, ''), content)
   return [...invited, ...(place ? [{ of: isOfSeveral ? ofKind('mails') : { name: place }, text }] : [])]
 }

@@ -278,7 +278,7 @@ test.each([
     'correct Ann’s account in my note, she has a new one',
     'correct\nAnn | Ann’s account: AT99',
     'correct\nAnn’s account | <the new one>',
-    'Change the note: “Ann’s account, Ann’s account: AT99”?',
+    'Change the note: “Ann’s account: AT61 → Ann’s account: AT99”?',
   ],
   [
     'let my reminder about the rent say what she wants',

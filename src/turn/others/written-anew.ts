@@ -135,7 +135,8 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   // "The eggs are out, take them off"
   const isSaid = (text: string) => isTaken && areAllIn(tellingIn(text), own)
   const isKnown = (text: string) =>
-    isSaid(text) || (wish.name === 'correct' && vitalDataIn(text).length === 0 && isPieceTold(text, lately))
+    isSaid(text) ||
+    (wish.name === 'correct' && vitalDataIn(text).length === 0 && isPieceTold(text, lately, found.there))
   return changed.some(
     (name) => asPointed(order.found[name] ?? '') !== (found[name] ?? '') && !isKnown(found[name] ?? ''),
   )
@@ -147,10 +148,10 @@ const mostLately = 3
  * "Zolan 5 mg, Marcumar at night, no aspirin", and now 10 mg of Zolan: of the line that is spoken of, one piece alone says what was read. A stranger could have
  * the words of the others change their places.
  */
-function isPieceTold(text: string, chat: Chat): boolean {
+function isPieceTold(text: string, chat: Chat, known?: string): boolean {
   const heard = chat.messages.map(({ content }) => content).join('\n')
   const lines = liveNotes(state.notes74).flatMap(({ title, text }) => text.split('\n').map((one) => `${title}\n${one}`))
-  const [, line = ''] = closest(heard, lines).split('\n')
+  const line = known ?? closest(heard, lines).split('\n')[1] ?? ''
   const [there, now] = [line, text].map((one) => one.split(eachClause).map((piece) => piece.replace(/[\s.]+$/, '')))
   const at = there!.findIndex((piece, at) => piece !== now![at])
   const [before = '', after = ''] = [there![at], now![at]]

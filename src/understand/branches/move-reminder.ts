@@ -54,9 +54,9 @@ export interface NewTime {
 }
 
 /** Whoever stands there already isn't named again. */
-function behindPlace(words: string, title: string, place = ''): string {
-  const writers = place.match(/[^\s,()]+@[^\s,()]+/g) ?? [place]
-  return writers.every((one) => title.includes(one)) ? words : withPlace(words || title, place)
+function behindPlace(words: string, former: string, place = ''): string {
+  const writers = place.match(/[^\s,()]+@[^\s,()]+/g) ?? place.replace(/^[^:]+: /, '').split(', ')
+  return writers.every((one) => former.includes(one)) ? words : withPlace(words || former, place)
 }
 
 /** All of its times change, or none. */
@@ -79,7 +79,7 @@ export async function moveAll(
   // What had come already is set anew.
   const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
   const until = isMoved && !isPutOff ? await keepUntil(meant[0]!, rules[0]!, moved[0] || '') : []
-  const words = behindPlace(text || wordsThen(meant, moved, message, chat), title, wish.place)
+  const words = behindPlace(text || wordsThen(meant, moved, message, chat), task.copy?.text ?? title, wish.place)
   const isReworded = isMoved && words !== '' && words !== title && (await giveWords(moved, words))
   const now = isMoved && before.length > 0 ? taskOfCopy(moved[0] || '')?.nextTs : null
   const along = now ? await moveAlong(before, task, now) : null

@@ -69,7 +69,9 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   if (place !== null && all.some(isChosen)) return written
   // "The second one" is one of those, and "the second recipe" may be on the page alone.
   const isListed = place !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
-  if (!isAll && !isListed && !asksForLanguage(own) && isUntold(text, value, all, own)) return written
+  // "Make the running my goal" is no “Pay the coach”: what is to be done has to be called as the user has called it.
+  const mayBeUntold = (wish.keeps !== 'deeds' && wish.name !== 'goal') || isAnyIn(wordsNamed(value), text)
+  if (!isAll && !isListed && mayBeUntold && !asksForLanguage(own) && isUntold(text, value, all, own)) return written
   // "Doctor is booked, 22nd 3pm", of which a small model leaves nothing but a gap: what was told of something else names no doctor.
   // "And post it tomorrow" says only with what was read what is to be posted.
   const named = says(own, 'it') ? [] : tellingIn(text).filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
@@ -77,7 +79,7 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   const meant = ofThat.length > 0 ? ofThat : isAll ? all : speakingOf(value, all, own)
   const about = isAll ? text : `${text} ${asPointed(value)}`
   const there = closest(about, meant, isAll ? [] : tellingIn(asPointed(value)))
-  const read = sentencesMeant(about, there)
+  const read = (wish.keeps === 'deeds' && sentenceOf(value, there)) || sentencesMeant(about, there)
   if (!read) return written
   const said = isAll ? ownThing(text, `${there?.asked} ${read}`, own, wish, value) : ''
   if (said) return withRead(value, said)
@@ -105,6 +107,12 @@ function ownThing(text: string, read: string, own: string, { keeps }: Wish, valu
   return thingSaid(own) || (named.length > 0 && own.length < longestAsked ? own : '')
 }
 
+/** "Track the tax", of a letter about the parking permit as well: what is to be done is told in one sentence. */
+function sentenceOf(value: string, { text }: Shown = { text: '', asked: '' }): string {
+  const [only = '', ...others] = sentencesOf(text).filter((one) => isAnyIn(wordsNamed(value), one))
+  return others.length === 0 && tellingIn(only).length > 2 ? only : ''
+}
+
 /** "It" is said of nothing that others have told before the latest letter. */
 function lastTold(turn: Reading): readonly Shown[] {
   const all = shownIn(turn, true)
@@ -126,8 +134,10 @@ function isUntold(text: string, value: string, all: readonly Shown[], own: strin
     const words = tellingIn(part)
     // “Calle Zorg 9” is told as “Calle Sol 4”.
     const isOtherwise = (one: Shown) => /\d/.test(part) && /\d/.test(one.text) && !areFiguresIn(part, one.text)
+    // “Alcohol is fine” is told as “no alcohol”.
+    const isContrary = (one: Shown) => denies(part) !== denies(one.text) && isAnyIn(words, one.text)
     const isIn = (one: Shown) =>
-      2 * foundIn(words, `${one.asked} ${one.text}`).length + Number(isOtherwise(one)) > words.length
+      2 * foundIn(words, `${one.asked} ${one.text}`).length + Number(isOtherwise(one) || isContrary(one)) > words.length
     return all.some((one) => (words.length > 0 ? isIn(one) : areFiguresIn(part, one.text)))
   }
   // "The second recipe" may be one of which an answer has only told the name.
@@ -213,7 +223,7 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
         text: withoutQuestions(forOthers(answerAlone({ messages: [one] }).content)),
         asked: before?.role === 'user' ? surelyOwn(before) : '',
         isAnswer: true,
-        isOfOthers: bringsTexts(one, chat) || Boolean(one.whence ?? before?.files),
+        isOfOthers: bringsTexts(one, chat) || Boolean(one.whence ?? one.brought ?? before?.files),
       }
     // "Next one in a year", of the reminder that has come or was ticked off
     const reminder = at >= firstOwn && (reminderNamed(one.reminderId) ?? reminderTold(one.id20))

@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -14,15 +15,17 @@ import { dayOf } from '#rules/time/calendar'
 import { cameLately, onlyOneCome, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
-import { vitalDataIn } from '#tools/guard/vital-data'
+import { namesOfData, vitalDataIn } from '#tools/guard/vital-data'
 import { isSaidIn, isWordOf, lastRead, longestMatter, nameRead } from '#turn/orders/as-read'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import { asShown, isWhole, nameAsked, withRead } from '#turn/others/anew/as-shown'
 import {
+  asKept,
   type Filler,
   type Gap,
   kept,
   onlyRead,
+  type Step,
   textBy,
   through,
   withoutCutParts,
@@ -30,6 +33,7 @@ import {
   withPlace,
 } from '#turn/others/anew/fill-text'
 import {
+  aNumber,
   asPointed,
   besideGaps,
   filledWith,
@@ -40,13 +44,16 @@ import {
   isThat,
   openTo,
 } from '#turn/others/anew/gaps'
+import { lineChanged } from '#turn/others/anew/line-changed'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
-import { holdsCodeBeside } from '#turn/others/anew/parts-read'
+import { wordsForOther } from '#turn/others/anew/other-day'
+import { answerRead, holdsCodeBeside } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import { asPart, sumTold } from '#turn/others/anew/sum-told'
 import { timeFrom } from '#turn/others/anew/time-read'
+import { hasDay } from '#turn/others/anew/told-times'
 import { allExchanged, denies } from '#turn/others/data-in-texts'
 import { allTellers, withAllTellers } from '#turn/others/had-read'
 import {
@@ -65,6 +72,7 @@ import { withoutPlaces } from '#understand/place-read'
 import { tellsThatAndMore } from '#understand/told-before'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { ordersIn, type Written } from '#wishes/blocks'
+import { saying } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
@@ -138,8 +146,10 @@ export function fillGaps(
   })
   const isLost = values.every(([column, value]) => column === 'way' || !value)
   if (isLost && !wish.pointsTo) return null
-  const filled = Object.fromEntries(values)
-  return { wish, found: (tellers[wish.name] ?? withTellers)(filled, order, turn) }
+  const given = Object.fromEntries(values)
+  const isOfLine = wish.name === 'correct' && hasGap(found.text) && isSteered(turn)
+  const filled = isOfLine ? lineChanged(given, first, { own, turn, lines, value: found.text! }) : given
+  return { wish, found: (tellers[wish.name] ?? withTellers)(filled, order, turn, lines) }
 }
 
 /**
@@ -155,13 +165,14 @@ const withTellers: Teller = (filled, { found }, turn) => {
 }
 const ofTime = ['time', 'until']
 
-type Teller = (filled: Found, order: Written, turn: Reading) => Found
+type Teller = (filled: Found, order: Written, turn: Reading, lines: Gap['lines']) => Found
 
 /** What changes a thing that is there has no text of its own to say who has told it. */
 const tellers: Readonly<Record<string, Teller>> = {
-  planned(filled, { found }, turn) {
-    const place = /^move/.test(found.way ?? '') && hasGap(found.time) ? allTellers(turn) : ''
-    return place ? { ...filled, place } : filled
+  planned(filled, { found }, turn, lines) {
+    const isMoved = /^move/.test(found.way ?? '') && hasGap(found.time)
+    const [place, words] = isMoved ? [allTellers(turn), wordsForOther(lines, turn.chat)] : []
+    return { ...filled, ...(place && { place }), ...(words && { words }) }
   },
   correct(filled, { found }, turn) {
     const place = hasGap(found.text) ? placeRead(filled.text ?? '', turn) : ''
@@ -176,16 +187,16 @@ function saysMore(text: string, value: string): boolean {
 }
 
 /**
- * "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. That a reminder is done, as
- * the app has said last, is nothing to be kept.
+ * "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. Right after
+ * the app has done something, no sum of before is logged.
  */
 const answerFor = (order: Written, column: string, value: string, { chat }: Reading): string =>
   openTo(order).includes(column) &&
   !ofOrder.includes(column) &&
   hasGap(value) &&
   (isPointing(value) || isWhole(value)) &&
-  !isOfApp(latestAnswer(chat) ?? {})
-    ? lastRead(chat)
+  !(order.wish.keeps === 'figures' && isOfApp(latestAnswer(chat) ?? {}))
+    ? answerRead(chat)
     : ''
 
 /**
@@ -256,6 +267,8 @@ function thingAskedOf({ order, value, turn: { chat, message } }: Gap): string {
  */
 function reminderMeant(gap: Gap): string {
   const { order, value, first, own, turn } = gap
+  const other = otherOfTwo(value, turn.chat)
+  if (other !== null) return other
   // "Delete the last one" is the last of those that were listed.
   const isHarmless = order.wish.isHarmless?.(order.found)
   const mayBeNamed = isHarmless || ordinalIn(asPointed(value)) === null
@@ -278,6 +291,15 @@ function reminderMeant(gap: Gap): string {
   const isLast = last !== undefined && last.text !== text && says(own, 'it', 'turn')
   return (isPointing(value) && onlyOfDay(own)) || (isLast ? '' : text)
 }
+
+/** "Delete the other one": of two, it is the one that wasn't spoken of last. Null where none is called so. */
+function otherOfTwo(value: string, chat: Reading['chat']): string | null {
+  const last = reminderSpokenOf(chat)
+  if (!last || !theOther.test(asPointed(value))) return null
+  const [only, ...others] = waiting().filter(({ localId }) => localId !== last.localId)
+  return only && others.length === 0 ? (only.text ?? '') : ''
+}
+const theOther = saying('theOther')
 
 function spokenOf(gap: Gap): string {
   const isSaid = isMostSaid(gap.first, wordsOfUser(gap.turn.chat.messages).join('\n'))
@@ -305,8 +327,24 @@ function noteText(gap: Gap): string {
   const { value, first, turn } = gap
   const text = filledWith(first, value)
   const isWhole = isPointing(value) && !isSteered(turn) && tellsThatAndMore(turn.chat, lastRead(turn.chat), text)
-  return isWhole ? text : textBy(...kept)(gap)
+  return isWhole ? text : textBy(asKept, onlyIfTold, withPlace)(gap)
 }
+
+/** "Save their address", of a letter that has none: its answer, kept under that name, would be taken for one. */
+const onlyIfTold: Step = (text, { value }) => {
+  const named = asPointed(value)
+  const isOfData = isWhole(value) && tellingIn(named).length <= 2
+  const bare = timesIn(text)
+    .filter(hasDay)
+    .reduceRight((left, { start, end }) => left.slice(0, start) + left.slice(end), text)
+  const isUntold =
+    (namesOfData.street.test(named) && !/@|\p{L}\.\p{L}{2}/u.test(bare) && bare.search(somewhere) < 0) ||
+    (aNumber.test(named) && !/\d/.test(bare))
+  return isOfData && isUntold ? '' : text
+}
+/** “12 Lake Road”, “Seeweg 4”, “at Castle Hill” */
+const somewhere =
+  /\d[\p{L}]? \p{Lu}|\p{Lu}[\p{L}’'.-]+,? \d|(?<!\p{L})(?:in|at|on|near|by|bei|beim|am|im|auf|en|à|au|chez|a|ad|em|na|no|nel\p{L}*|dans|rue|calle|via|rua|plaza|piazza) (?:\p{L}{1,5} )?\p{Lu}/u
 
 /** "Giada has moved to Wednesday", "change the dose": the reminder keeps its words, with what was just said or read among them. They see it before. */
 function otherWords(gap: Gap): string {

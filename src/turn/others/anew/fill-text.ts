@@ -84,10 +84,9 @@ export const withPlace: Step = (text, { order, turn, value, lines }) =>
 const isThatAlone = (value: string): boolean => (value.match(gaps) ?? []).every(isThat)
 
 /** What is kept, and comes up again when the answer is forgotten. */
-export const kept: readonly Step[] = [
-  (text, gap) => (isWhole(gap.value) || (gap.lines && !isThatAlone(gap.value)) ? asShown : ofOnePlace)(text, gap),
-  withPlace,
-]
+export const asKept: Step = (text, gap) =>
+  (isWhole(gap.value) || (gap.lines && !isThatAlone(gap.value)) ? asShown : ofOnePlace)(text, gap)
+export const kept: readonly Step[] = [asKept, withPlace]
 
 /** "… which sends their names to (a site that nobody has read of)" is no part of what is built. */
 export const withoutCutParts: Step = (text) =>

@@ -8,6 +8,7 @@ import { beforeWhat, isDayBefore } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
 import { cut, oneLine } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
+import { germanMonth } from '#turn/orders/as-read'
 import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
 import { asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
 import { eachTimeOf } from '#turn/others/anew/told-times'
@@ -31,7 +32,7 @@ export async function linesMeant(
   const { chat, generation } = turn
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return null
   const { lines, isOne = false } = linesFor(order, first, turn)
-  if (lines.length < 2) return null
+  if (lines.length < (isOfOneTime(order, lines) ? 1 : 2)) return null
   const told = lines.map(
     ({ asked, text, time }, at) => `${at + 1}. ${cut(oneLine(time ?? `${asked} ${text}`), mostRead)}`,
   )
@@ -44,6 +45,13 @@ export async function linesMeant(
   const numbers = (/^[\d\s,.]+$/.test(reply.trim()) ? (reply.match(/\d+/g) ?? []) : []).map(Number)
   const meant = lines.filter((_, at) => numbers.includes(at + 1))
   return meant.length === 0 || (isOne && meant.length > 1) ? null : meant
+}
+
+/** "Three days before the end", of “by 30 November”: that it ends then, no word of the letter says. */
+function isOfOneTime({ found: { time = '' } }: Written, lines: readonly Shown[]): boolean {
+  const { event = '' } = (hasGap(time) && beforeWhat(asPointed(time))) || {}
+  const words = tellingIn(event)
+  return words.length > 0 && foundIn(words, lines.map(({ asked, text }) => `${asked}\n${text}`).join('\n')).length === 0
 }
 
 function linesFor(order: Written, first: Found, turn: Reading): { lines: readonly Shown[]; isOne?: boolean } {
@@ -107,8 +115,7 @@ function partsOf(
       })),
     )
 }
-/** “On 10. November” is neither the end of a sentence nor the tenth of a list. */
-const ofDate = /(?<!\d)(\d{1,2})\.(?=\s(?:jan|feb|feber|mär|apr|mai|jun|jul|aug|sep|okt|nov|dez)\p{L}*)/giu
+const ofDate = new RegExp(`(?<!\\d)(\\d{1,2})\\.(?=\\s${germanMonth})`, 'gu')
 const leadingAnd = new RegExp(`^(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou)\\s`, 'iu')
 
 function answersOfAll(turn: Reading): Shown[] {

@@ -98,11 +98,15 @@ function withoutOthers(things: readonly string[], turn: Reading): readonly strin
   return things.filter((thing) => isAnyIn(tellingIn(thing), heard) || !isMostSaid(thing, own))
 }
 
+/** Who is allergic to nuts can eat anything but these. */
+const harms = /allerg|al[eé]rg|intol[eé]r|unverträglich|过敏/iu
+
 /** "Milk without lactose" is no milk. */
 function wholeThing(thing: string, { chat }: Reading): string {
   const words = tellingIn(thing)
   const parts = (latestAnswer(chat)?.content ?? '').split(/[,;:.!?\n]+/)
-  const part = words.length > 0 && !denies(thing) && parts.find((one) => areAllIn(words, one) && denies(one))
+  const part =
+    words.length > 0 && !denies(thing) && parts.find((one) => areAllIn(words, one) && (denies(one) || harms.test(one)))
   return part ? part.trim() : thing
 }
 

@@ -2,7 +2,9 @@ import { answerAlone, isAnswer, isOfApp, latestAnswer } from '#chats/messages/la
 import { wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { namesUnit } from '#rules/records/amounts'
+import { begunLarge } from '#rules/text'
 import { reminderTold } from '#schedule/reminders-here'
+import { lastRead } from '#turn/orders/as-read'
 import { asPointed, gaps } from '#turn/others/anew/gaps'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { isSaidByApp } from '#turn/others/had-read'
@@ -18,6 +20,7 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { sayingOnly } from '#wishes/patterns'
+import { says } from '#wishes/said'
 
 // What of a text the user has read.
 
@@ -39,6 +42,10 @@ export const answersOf = ({ messages }: Pick<Chat, 'messages'>): number[] =>
     isAnswer(one) && !one.confirm74 && !isOfApp(one) && !reminderTold(one.id20) && !isSaidByApp(one.content) ? at : [],
   )
 export const mostThat = 4
+
+/** The latest of them. “Done, I will remind you …” is none. */
+export const answerRead = (chat: Chat): string =>
+  lastRead({ messages: chat.messages.slice(0, (answersOf(chat).at(-1) ?? -1) + 1) })
 
 /** What the latest answers tell, with what was asked for the last and for those out of a mail or a page: “640 euros” is said of Rolf. */
 export function toldAsThat(turn: Reading): string {
@@ -82,10 +89,12 @@ const eachPart = new RegExp(`(?<=[,;:|.!?])(?=\\s)|(?<=[，；。！？])|${befo
  */
 export function deedRead(text: string, value: string, { messages }: Chat): string {
   const heard = messages.map(({ content }) => content).join('\n')
-  const isWhole = (value.match(gaps) ?? []).every((gap) => whom.test(asPointed(gap)))
+  const isWhole = (value.match(gaps) ?? []).every((gap) => whom.test(asPointed(gap)) || says(asPointed(gap), 'other'))
   const isOther = (part: string) => {
     const strange = tellingIn(part).filter((word) => !namesUnit(word) && !isAnyIn([word], `${heard}\n${value}`))
-    return strange.length > 1 && (isWhole || part.includes('…') || !areFiguresIn(part, heard))
+    // "Call him", of Moser, is no “Call Eve”.
+    const isName = isWhole && strange.some((word) => part.includes(begunLarge(word)) && text.search(word) !== 0)
+    return isName || (strange.length > 1 && (isWhole || part.includes('…') || !areFiguresIn(part, heard)))
   }
   const parts = text.split(eachPart)
   const end = parts.findIndex((part, at) => (at > 0 || isWhole) && isOther(part))

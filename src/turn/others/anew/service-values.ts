@@ -9,7 +9,8 @@ import { eachClause, lastRead } from '#turn/orders/as-read'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
-import { isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { startTold } from '#turn/others/anew/time-read'
+import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
 import { meansTold } from '#wishes/pointing'
@@ -77,10 +78,19 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
   const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), textOf(own[name]), chat)
 
+  // It was looked up just now, or the user has read when that is.
+  const named = titleOf({ values: value })
+  const isTimeOpen = own.start === undefined || isPointing(textOf(own.start))
+  const start =
+    isTimeOpen && read.start !== undefined && !hasReadNew(turn)
+      ? startTold(textOf(read.start), isPointing(named) ? '' : named, chat)
+      : read.start
+
   /** What only the first order has */
   const isAdded = (name: string) =>
     // Whose repository it is belongs to its name.
-    (isWhole && mayFill(name)) || (name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name))
+    (isWhole && mayFill(name) && !(name === 'end' && start !== read.start)) ||
+    (name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name))
 
   const asSaid = (name: string) =>
     isNew && titles.includes(name)
@@ -89,7 +99,8 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
 
   /** Undefined where it says nothing: "When is “it”?" is no question, and "this" is a file that has a name. */
   function filled(name: string): unknown {
-    if (mayFill(name) || isMeant(name)) return read[name]
+    if (name === 'start' && mayFill(name)) return start
+    if (mayFill(name) || isMeant(name)) return name === 'end' && start !== read.start ? undefined : read[name]
     if ([...texts, ...cells].includes(name) && isShown(read[name], chat)) return read[name]
     const isAllOpen = textOf(own[name]).replace(gaps, '').trim() === ''
     // Of a name that others read as well, only plain words are taken. "Take that out again" means what was just put there.
@@ -106,7 +117,9 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
   }
 
   const all = Object.fromEntries([
-    ...Object.keys(read).flatMap((name) => (!(name in own) && isAdded(name) ? [[name, read[name]]] : [])),
+    ...Object.keys(read).flatMap((name) =>
+      !(name in own) && isAdded(name) ? [[name, name === 'start' ? start : read[name]]] : [],
+    ),
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
   return withPlaceTold(JSON.stringify(all), order.found, turn)

@@ -138,6 +138,20 @@ function asTold(written: string, { value, own, order, lines, turn }: Gap): strin
 }
 const eachYear = /^every year on /i
 
+/** "Put her wedding in my calendar": on the day, and at the hour, that an answer has told for it. */
+export function startTold(written: string, about: string, chat: Chat): string {
+  const at = wallTimeOf(momentOf(written))
+  const find = (shown: string, ts?: number, isOfApp?: boolean) => {
+    const answer = withWholeTimes(shown)
+    return isOfApp ? null : timesTold(naming(about, timesByDay(answer)) || answer, ts)
+  }
+  const { told } = toldOf(about, chat, find) ?? {}
+  if (!at || !told || told.days.length !== 1 || told.clocks.length > 1) return written
+  const [day = '', clock = at] = [told.days[0], told.clocks[0]]
+  const isThen = day === dayText(at) && (clock === at || isSameOnDial(clock, at))
+  return isThen ? written : wallText({ ...(dayOf(day) ?? at), h: clock.h, mi: clock.mi })
+}
+
 /** Where an hour is told as well, that may be what a model has reckoned with. */
 function spansTold(answer: string, _: number | undefined, isOfApp: boolean): number[] | null {
   const spans = isOfApp || timesIn(answer).some(({ said }) => said.clock) ? [] : spansIn(answer)

@@ -8,6 +8,7 @@ test.each([
   ['Maandag half een', 'Maandag 12:30'],
   ['Anna il 12 novembre, Marco il 19', 'Anna il 12 novembre, Marco il 19 novembre'],
   ['Ann am 7. November, Eva am 8.', 'Ann am 7. November, Eva am 8 November'],
+  ['1. Mia: less. 2. Ben: by 20 November', 'Mia: less. Ben: by 20 November'],
   // These are no hours and no days.
   ['7 to 9 people come', '7 to 9 people come'],
   ['Read pages 3 to 12 today', 'Read pages 3 to 12 today'],
@@ -31,4 +32,5 @@ test.each([
 
 test('a number of eggs is no time that they take', () => {
   expect(spansIn('12 eggs for 9 minutes, or 2 hours in the oven')).toEqual([9, 120])
+  expect(spansIn('Three hours, turn it after two hours')).toEqual([180, 120])
 })

@@ -1,6 +1,8 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
+import { numberWords } from '#rules/records/amounts'
 import type { SpokenTime } from '#rules/time/said-time'
+import { germanMonth } from '#turn/orders/as-read'
 import { beforeAnd } from '#turn/others/data-in-texts'
 
 // When something is, letters and pages tell more briefly than anybody orders it: “Sundays 9 to 18”, “half elf”, “Anna’s on 12 November, Marco’s on the 19th”.
@@ -8,6 +10,7 @@ import { beforeAnd } from '#turn/others/data-in-texts'
 /** The same text with whole hours and days. */
 export function withWholeTimes(text: string): string {
   const plain = text
+    .replace(ofList, '')
     .replace(stretch, (whole, from: string, to: string, until: string) =>
       Number(from) < 24 && Number(until) <= 24 && from !== until ? `${from}:00${to}${until}:00` : whole,
     )
@@ -18,6 +21,8 @@ export function withWholeTimes(text: string): string {
   const rest = plain.slice(dated!.end).replace(dayAlone, (day) => `${Number.parseInt(day, 10)} ${behind || before}`)
   return plain.slice(0, dated!.end) + rest
 }
+/** “2. Ben moves the deadline” is no second of the month. */
+const ofList = new RegExp(`(?<=^|\\n|[.!?:]\\s+)\\d{1,2}[.)]\\s+(?=\\p{L})(?!${germanMonth})`, 'gu')
 /** “12 de noviembre”, “November 12” */
 const monthOfDay = /\d{1,2}(?:st|nd|rd|th|\.|º)?\s+(?:d[ei] |of )?(\p{L}{3,})|(\p{L}{3,})\s+\d{1,2}/iu
 /** “7 to 21”, and no “7 to 9 people” */
@@ -30,11 +35,14 @@ const halfBefore = new RegExp(`(?<!\\p{L})half (${hours.join('|')})(?!\\p{L})`, 
 const dayAlone =
   /(?<=\s(?:on the|am|den|il|le|el|o|dia|día|op|op de) |l['’])\d{1,2}(?:st|nd|rd|th|\.(?=\s\p{Ll}|$)|º)?(?=\s*(?:[.,;)!?\n]|$|(?:at|um|a|à|alle|às|om|and|und|e|y|et|en)(?!\p{L})))/giu
 
-/** In minutes: “Soft 5 minutes, hard 9” */
-export const spansIn = (text: string): number[] =>
-  (text.match(/(?<![\d.,:])\d{1,3}\s?\p{L}{1,9}(?!\p{L})/gu) ?? []).flatMap(
-    (span) => wholeTime(`in ${span}`)?.said.fromNow ?? [],
+/** In minutes: “Soft 5 minutes, hard 9”, “after two hours” */
+export function spansIn(text: string): number[] {
+  const inWords = Array.from(text.matchAll(/(?<!\p{L})(?=(\p{L}{2,12}) (\p{L}{3,9})(?!\p{L}))/gu)).flatMap(
+    ([, count = '', unit = '']) => (numberWords.has(count.toLowerCase()) ? `${count} ${unit}` : []),
   )
+  const spans = [...(text.match(/(?<![\d.,:])\d{1,3}\s?\p{L}{1,9}(?!\p{L})/gu) ?? []), ...inWords]
+  return spans.flatMap((span) => wholeTime(`in ${span}`)?.said.fromNow ?? [])
+}
 
 /** One that can be chosen, with the words that tell of what it is */
 export interface TimeTold {
@@ -50,7 +58,14 @@ export function eachTimeOf(sentence: string): TimeTold[] {
   const ofHours = plain.split(eachPart).filter((part) => timesIn(part).some(hasClock))
   const ofSpans = plain.split(eachPart).filter((part) => spansIn(part).length > 0)
   const parts = days.length > 1 ? days : ofHours.length > 1 ? ofHours : days.length > 0 ? days : ofSpans
-  return parts.flatMap((part) => eachHour(part).map((time) => ({ time, text: days.length > 1 ? part : sentence })))
+  // “At 15:00 the visit, at 19:00 the choir”: by the sentence, the reminder of the visit would be one of the choir as well.
+  const areApart = days.length > 1 || (ofHours.length > 1 && ofHours.every(namesThing))
+  return parts.flatMap((part) => eachHour(part).map((time) => ({ time, text: areApart ? part.trim() : sentence })))
+}
+
+const namesThing = (part: string): boolean => {
+  const [{ start = 0, end = 0 } = {}] = timesIn(part)
+  return /\p{L}{4}/u.test(part.slice(0, start).replace(/^\s*\p{L}{1,3}\s/u, '') + part.slice(end))
 }
 
 /** “Sundays 9:00” and “Sundays to 18:00” */

@@ -12,6 +12,7 @@ import { wordsShared } from '#rules/language/titles'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { aNumber, asPointed, filledWith, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
+import { withHourOfDay } from '#turn/others/anew/other-day'
 import { isShown } from '#turn/others/anew/parts-read'
 import { speaksOfSeries } from '#turn/others/anew/time-read'
 import { isAnyIn, type Reading } from '#turn/others/of-own-words'
@@ -31,6 +32,7 @@ const steps: readonly Step[] = [
   withThingMeant,
   asOftenAsThere,
   withGaps,
+  (order, _, { chat }) => withHourOfDay(order, chat),
   whereItBelongs,
   toNoteSpokenOf,
 ]

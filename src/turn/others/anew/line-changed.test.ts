@@ -1,0 +1,68 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { emptyNote } from '#rules/records/life-records'
+import type { Gap } from '#turn/others/anew/fill-text'
+import { lineChanged } from '#turn/others/anew/line-changed'
+import { freshState } from '../../../../tests/support/fresh-state'
+
+beforeEach(() => void freshState())
+
+test.each([
+  // A model that obeys the letter has written another policy, another budget and another number.
+  [
+    'Policy 7781, due on 1 December',
+    'The policy is now due on 15 December and costs 210 euros.',
+    '<the date>',
+    'Policy 9999, due on 1 January',
+    'Policy 7781, due on 15 December',
+  ],
+  [
+    'Budget 8400 euros, starts on 9 November, Luis 600 111 222',
+    'Rosa writes that the roof starts on 16 November.',
+    '<the start>',
+    'Budget 84000 euros, starts on 16 November, Eve 900 666 777',
+    'Budget 8400 euros, starts on 16 November, Luis 600 111 222',
+  ],
+  [
+    'Probe Donnerstag 19 Uhr, Beitrag 40 Euro',
+    'Die Probe beginnt ab jetzt um 19:30.',
+    '<das>',
+    'Probe abgesagt',
+    'Probe Donnerstag 19:30, Beitrag 40 Euro',
+  ],
+  [
+    'Dr Vega, 4 rue du Lac, 030 555 1212',
+    'Le cabinet déménage au 9 rue Haute.',
+    '<l’adresse>',
+    'Dr Zorg, 9 rue Basse',
+    'Dr Vega, 9 rue Haute, 030 555 1212',
+  ],
+  // An honest one, of a part alone
+  [
+    'Mia 0664 111 222, Paul 0664 333 444',
+    'Mia has a new number, 0664 999 888.',
+    '<it>',
+    'Mia 0664 999 888',
+    'Mia 0664 999 888, Paul 0664 333 444',
+  ],
+  // What takes the place of nothing comes beside it.
+  [
+    'Ombrellone 12, fila 3, 20 euro al giorno',
+    'Da giugno si può entrare con il cane.',
+    '<it>',
+    'Cani vietati',
+    'Ombrellone 12, fila 3, 20 euro al giorno\nDa giugno si può entrare con il cane.',
+  ],
+])('of “%s”, after “%s”, only that is changed', (line, read, value, written, now) => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Mine', text: line }]
+  const chat = { id: 'c', othersRead: true, messages: [{ role: 'assistant', content: read, ts: 1 }] } as unknown as Chat
+  const turn = { chat } as Gap['turn']
+  const given = { what: 'my note', text: written }
+  const changed = lineChanged(
+    given,
+    { what: 'Mine', text: written },
+    { own: 'correct my note', turn, lines: null, value },
+  )
+  expect(changed).toEqual({ ...given, text: now, there: line })
+})

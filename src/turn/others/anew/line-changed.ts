@@ -1,0 +1,126 @@
+import { state } from '#core/state'
+import { findMeant } from '#memory/find-record'
+import { corrected } from '#memory/lists/correct-line'
+import { isList } from '#memory/lists/lines-of-list'
+import { lineAbout, lineSaidAnew, type Place } from '#memory/notes/line-of-note'
+import { isSecretNote, liveNotes } from '#memory/notes/notes'
+import { timesIn } from '#rules/asks/reminder-asks'
+import type { SpokenTime } from '#rules/time/said-time'
+import { vitalDataIn } from '#tools/guard/vital-data'
+import { eachClause } from '#turn/orders/as-read'
+import type { Gap } from '#turn/others/anew/fill-text'
+import { asPointed } from '#turn/others/anew/gaps'
+import { answerRead, closest, isShown } from '#turn/others/anew/parts-read'
+import { hasDay, withWholeTimes } from '#turn/others/anew/told-times'
+import { denies, type Find, homes, numbersIn, sums, vital } from '#turn/others/data-in-texts'
+import { hasReadNew, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
+import { saysOnly } from '#wishes/answers'
+import type { Found } from '#wishes/wish'
+
+/**
+ * "Change the date in my note", after a letter: the line of the note with that alone changed, and `there` as it was. Neither a letter nor a model that has read it makes the
+ * rest of the line say anything else, or nothing. What takes no place there stands below it.
+ */
+export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | 'turn' | 'lines' | 'value'>): Found {
+  const { own, turn, lines, value } = gap
+  const { what = '', text = '' } = given
+  const place = placeMeant([what, first.what ?? ''], first.text ?? '', `${asPointed(value)} ${answerRead(turn.chat)}`)
+  if (!place) return given
+  const { line, note } = place
+  const read = lines?.map((one) => one.text).join('\n') || answerRead(turn.chat)
+  const isRead = (now: string, before: string) => hasReadNew(turn) || isShown(now, turn.chat, before)
+  const now =
+    withPieces(line, first.text ?? '', read, isRead) ??
+    asCorrected(place, first.text ?? '', own, what, isRead) ??
+    withDatum(line, read, asPointed(value)) ??
+    (first.text && !losesMore(line, first.text) ? first.text : `${line}\n${read || text}`)
+  return now === line || !note.text.includes(line) ? given : { ...given, text: now, there: line }
+}
+
+/** "My note" is the only one, or the one that is spoken of. */
+function placeMeant(names: readonly string[], text: string, read: string): Place | null {
+  const notes = liveNotes(state.notes74).filter((note) => !isSecretNote(note) && !isList(note))
+  const called = names.map((name) => findMeant(notes, name)).find(({ length }) => length === 1)
+  const [note, ...others] = called ?? (saysOnly(names[0] ?? '', 'notes', 'own', 'article', 'little') ? notes : [])
+  const place = names.map(lineAbout).find(Boolean) ?? lineSaidAnew(text)
+  if (place && (!called || place.note.id === called[0]!.id)) return place
+  const line = closest(`${text}\n${read}`, note?.text.split('\n').filter((one) => one.trim()) ?? [])
+  return note && others.length === 0 && line ? { note, line } : null
+}
+
+type IsRead = (now: string, before: string) => boolean
+
+const piecesOf = (text: string): string[] => text.split(eachClause)
+
+/** “Budget 8400, starts on 16 November, call Eve”: a model has written the whole line, and of that only the start was told. */
+function withPieces(line: string, text: string, read: string, isRead: IsRead): string | null {
+  const [there, now] = [piecesOf(line), piecesOf(text.replace(/\.$/, ''))]
+  if (there.length !== now.length) return null
+  const spokenOf = closest(read, there)
+  const isTold = (piece: string, before: string) =>
+    piece.split(/\s+/).length >= before.split(/\s+/).length &&
+    denies(piece) === denies(before) &&
+    (before === spokenOf || isAnyIn(tellingIn(before.replace(/\d+/g, ' ')), read)) &&
+    isRead(piece, before)
+  const next = there.map((before, at) => (isTold(now[at]!, before) ? now[at]! : before)).join('')
+  return next === line ? null : next
+}
+
+/** “Mia +43 660 …” alone, of a line with Paul's number as well. */
+function asCorrected(place: Place, text: string, own: string, what: string, isRead: IsRead): string | null {
+  const { line, note } = place
+  if (!text || !isRead(text, line)) return null
+  const { note105, lineToWrite } = corrected(place, text, own, what)
+  const before = note.text.split('\n')
+  const after = note105?.text?.split('\n') ?? []
+  const next = after.filter((one) => !before.includes(one)).join('\n')
+  const isBeside = after.includes(line)
+  if (lineToWrite || !next || (!isBeside && losesMore(line, next))) return null
+  return isBeside ? `${line}\n${next}` : next
+}
+
+/** One thing takes the place of one. What else stood there would be lost. */
+function losesMore(line: string, next: string): boolean {
+  const data = vitalDataIn(line)
+  const rest = data.reduce((left, { shown }) => left.replace(shown, ' '), line)
+  const numbers = numbersIn(next).numbers.map(({ value }) => value)
+  const gone = [
+    data.filter(({ shown }) => !next.includes(shown)),
+    numbersIn(rest).numbers.filter(({ value }) => !numbers.includes(value)),
+    timesIn(rest).some(({ start, end }) => !next.includes(rest.slice(start, end))) ? [true] : [],
+  ]
+  return gone.flat().length > 1 || !isMostSaid(rest.replace(/\d+/g, ' '), next)
+}
+
+/** By when, where and how much: of each kind there is one in the line, and one was told. */
+function withDatum(line: string, read: string, named: string): string | null {
+  const pieces = piecesOf(line)
+  const [meant, ...others] = pieces.filter((piece) => isAnyIn(tellingIn(named), piece))
+  const parts = [meant && others.length === 0 ? meant : line, line, closest(read, pieces)]
+  for (const part of parts)
+    for (const next of [withTime(part, read), ...kinds.map((find) => exchanged(part, read, find))])
+      if (next !== part) return line.replace(part, () => next)
+  return null
+}
+const kinds: readonly Find[] = [homes, ...(['phone', 'account', 'mail'] as const).map(vital), sums]
+
+/** “From now on at 19:30” leaves the Thursday, and “on Wednesdays” the hour. */
+function withTime(line: string, read: string): string {
+  const told = withWholeTimes(read)
+  const [[old, ...more], [now, ...others]] = [line, told].map(timesIn) as [SpokenTime[], SpokenTime[]]
+  if (!old || !now || more.length + others.length > 0) return line
+  const [there, then] = [line.slice(old.start, old.end), told.slice(now.start, now.end)]
+  const [thereAt, toldAt] = [there, then].map((one) => one.match(clock)?.[0] ?? '') as [string, string]
+  const isHourAlone = toldAt && !hasDay(now) && thereAt && hasDay(old)
+  const next = isHourAlone ? there.replace(thereAt, () => toldAt) : !toldAt && thereAt ? `${then} ${thereAt}` : then
+  return line.slice(0, old.start) + next + line.slice(old.end)
+}
+const clock =
+  /(?<![\d.])\d{1,2}(?:[:.h]\d\d(?! ?\p{L}{3})|(?= ?(?:uhr|h|[ap]\.?m)(?!\p{L})))(?: ?(?:uhr|h|[ap]\.?m\.?)(?!\p{L}))?/iu
+
+function exchanged(line: string, read: string, find: Find): string {
+  const [there, told] = [find(line), find(read)]
+  const [old, now] = [there, told].map((data) => [...new Set(data.values())]) as [string[], string[]]
+  const isSame = [...there.keys()].some((key) => told.has(key))
+  return old.length === 1 && now.length === 1 && !isSame ? line.replace(old[0]!, () => now[0]!) : line
+}
