@@ -35,3 +35,11 @@ export function inviterOf(event: Event): string {
 /** As long as the user hasn't answered, it is no plan of theirs. */
 export const unansweredFrom = (event: Event): string =>
   ['needsAction', 'notResponded'].includes(textOf(responseTo(event))) ? inviterOf(event) : ''
+
+/** "2027-01-01 10:30", or the day alone. */
+export function timeOfEvent(time: unknown): string {
+  const { dateTime, date } = recordOf(time)
+  return textOf(dateTime ?? date)
+    .slice(0, 16)
+    .replace('T', ' ')
+}

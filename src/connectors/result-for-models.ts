@@ -1,5 +1,5 @@
 import { commitLine } from '#connectors/commit-in-lines'
-import { unansweredFrom } from '#connectors/invitations'
+import { timeOfEvent, unansweredFrom } from '#connectors/invitations'
 import { fieldsOf, searchedNote } from '#connectors/result-for-people'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -135,12 +135,7 @@ function daysAgain(days: readonly string[]): string {
 function eventLine(event: Record<string, unknown>): string {
   const { againOn, summary, start, end, attendees, recurringEventId, status, within } = event
   const inviter = unansweredFrom(event)
-  const [from, to] = [start, end].map((time) => {
-    const { dateTime, date } = recordOf(time)
-    return textOf(dateTime ?? date)
-      .slice(0, 16)
-      .replace('T', ' ')
-  }) as [string, string]
+  const [from, to] = [start, end].map(timeOfEvent) as [string, string]
   const isDay = from.length === 10
   // Calendars end a whole day where the next one begins.
   const last = isDay && Date.parse(to) ? new Date(Date.parse(to) - 86_400_000).toISOString().slice(0, 10) : to

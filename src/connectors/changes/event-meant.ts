@@ -10,7 +10,7 @@ import { thingsNamed, thingsNear } from '#connectors/changes/thing-meant'
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
 import { mayReadUnasked } from '#connectors/general-reads'
-import { unansweredFrom } from '#connectors/invitations'
+import { timeOfEvent, unansweredFrom } from '#connectors/invitations'
 import { userZone } from '#core/zone'
 import { thoseMeant } from '#memory/ask-which-is-meant'
 import { thoseToldApart } from '#memory/told-apart'
@@ -55,12 +55,6 @@ function personIn(value: unknown): Person & { isUser: boolean } {
 
 function eventIn(value: unknown): Event {
   const { id, summary, start, end, attendees, organizer, recurringEventId, recurrence, within } = recordOf(value)
-  const timeOf = (time: unknown) => {
-    const { dateTime, date } = recordOf(time)
-    return textOf(dateTime ?? date)
-      .slice(0, 16)
-      .replace('T', ' ')
-  }
   const host = personIn(organizer)
   const guests = listOf(attendees)
     .map(personIn)
@@ -71,7 +65,7 @@ function eventIn(value: unknown): Event {
   const [calendarId, name, owner] = ['id', 'name', 'owner'].map((field) => textOf(recordOf(within)[field]))
   const calendar = { id: calendarId!, name: name!, owner: owner! }
   return {
-    ...{ id: textOf(id), name: oneLine(textOf(summary)), start: timeOf(start), end: timeOf(end), calendar },
+    ...{ id: textOf(id), name: oneLine(textOf(summary)), start: timeOfEvent(start), end: timeOfEvent(end), calendar },
     guests: [...(isInvited ? [withAddress(host)] : []), ...guests],
     ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
     ...(isInvited && { inviter: withAddress(host) }),

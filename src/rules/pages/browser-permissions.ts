@@ -1,3 +1,4 @@
+import { normalizeVaultHost20 } from '#rules/pages/saved-logins'
 import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -137,15 +138,7 @@ export function browserScopeKey107(host: string): string | null {
   return name ? `browser:${name}` : null
 }
 
-/** "https://www.Shop.example:8080/cart" is "shop.example". */
-export function normHost107(host: string): string {
-  return textOf(host)
-    .trim()
-    .toLowerCase()
-    .replace(/^https?:\/\//, '')
-    .replace(/^www\./, '')
-    .replace(/[/:].*$/s, '')
-}
+export const normHost107 = (host: string): string => normalizeVaultHost20(host)
 
 function rulesOf({ browserRules, rules }: BrowserRules): Record<string, unknown> {
   if (isRecord(browserRules)) return browserRules

@@ -29,7 +29,7 @@ import { createRecord } from '#understand/branches/dated-records'
 import { dueIn } from '#understand/branches/due'
 import {
   askWhatToLog,
-  isSure,
+  deleteOnYes,
   keep,
   listAll,
   ownWords,
@@ -243,14 +243,10 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     if (!letter) return say(chat, memorySays(said)('noBriefing'))
     return say(chat, letter.title, await letterIn(chat, goal, letter))
   },
-  async delete(goal, _, asked) {
-    const { chat, said } = asked
-    const says = memorySays(said)
-    const about = { kind: 'goal', title: goal.title, steps: subgoalsOf104(state.goals104, goal.id).length }
-    if (!(await isSure(chat, 'goal-delete', says('delete', about), says('yesDelete'), says('keepIt'))))
-      return say(chat, says('isKept', about))
+  delete(goal, _, asked) {
+    const about = { kind: 'goal', title: goal.title, steps: subgoalsOf104(state.goals104, goal.id).length } as const
     const remove = () => deleteGoal104(state.goals104, goal.id)
-    return keep(asked, goals, says('deleted', about), says('isDeleted', about), remove, endCheckIns(goal))
+    return deleteOnYes(asked, 'goal-delete', goals, about, remove, endCheckIns(goal))
   },
 }
 

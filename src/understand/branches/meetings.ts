@@ -20,7 +20,7 @@ import { pastDayIn } from '#rules/time/spoken-days'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { behindOrder, isSure, keep, listAll, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import { behindOrder, deleteOnYes, listAll, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
 import { keepsOnlyThis } from '#wishes/pointing'
@@ -51,15 +51,9 @@ export async function tendMeetings(asked: Asked): Promise<Outcome> {
   return action === 'recap' ? tellRecap(asked, found.record) : followUp(asked, found.record)
 }
 
-async function remove(asked: Asked, { id, title }: Meeting): Promise<Dispatch> {
-  const { chat, said } = asked
-  const says = memorySays(said)
-  const about = { kind: 'meeting', title, steps: 0 }
-  if (!(await isSure(chat, 'meeting-delete105', says('delete', about), says('yesDelete'), says('keepIt'))))
-    return say(chat, says('isKept', about))
-  return keep(asked, ['meetings105'], says('deleted', about), says('isDeleted', about), () =>
-    deleteMeeting(state.meetings105, id),
-  )
+function remove(asked: Asked, { id, title }: Meeting): Promise<Dispatch> {
+  const about = { kind: 'meeting', title, steps: 0 } as const
+  return deleteOnYes(asked, 'meeting-delete105', ['meetings105'], about, () => deleteMeeting(state.meetings105, id))
 }
 
 /** "What did we decide on Friday?" names a day and no title. */

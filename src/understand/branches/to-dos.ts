@@ -26,7 +26,7 @@ import type { Dispatch } from '#talk/turn-record'
 import { createRecord } from '#understand/branches/dated-records'
 import {
   askWhatToLog,
-  isSure,
+  deleteOnYes,
   keep,
   listAll,
   ownWords,
@@ -139,14 +139,10 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
     const line = says('isDue', { kind: 'task', title: item.title, day: dayFor(said, due) })
     return done(asked, item, 'moved', line, () => planTracked(item, { due }, Date.now()))
   },
-  async delete(item, _, asked) {
-    const { chat, said } = asked
-    const says = memorySays(said)
-    const about = { kind: 'task', title: item.title }
-    if (!(await isSure(chat, 'tracked-delete', says('delete', about), says('yesDelete'), says('keepIt'))))
-      return say(chat, says('isKept', about))
+  delete(item, _, asked) {
     const remove = () => deleteTracked104(state.tracked104, item.id)
-    return keep(asked, items, says('deleted', about), says('isDeleted', about), remove, endCheckIns(item))
+    const about = { kind: 'task', title: item.title } as const
+    return deleteOnYes(asked, 'tracked-delete', items, about, remove, endCheckIns(item))
   },
 }
 

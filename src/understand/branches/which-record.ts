@@ -291,6 +291,22 @@ export async function isSure(chat: Chat, kind: string, text: string, yes: string
   return (await askOnce74(chat, { kind, text, buttons })) === 'yes'
 }
 
+/** Asks first, and says what has become of it. */
+export async function deleteOnYes(
+  asked: Asked,
+  question: string,
+  names: Parameters<typeof change>[0],
+  about: { kind: AnyKind; title: string; steps?: number },
+  remove: () => unknown,
+  also?: Parameters<typeof change>[3],
+): Promise<Dispatch> {
+  const { chat, said } = asked
+  const says = memorySays(said)
+  if (!(await isSure(chat, question, says('delete', about), says('yesDelete'), says('keepIt'))))
+    return say(chat, says('isKept', about))
+  return keep(asked, names, says('deleted', about), says('isDeleted', about), remove, also)
+}
+
 /** Nothing of a temporary chat is kept. What is there can be read all the same. */
 export async function refuseInTemporary(
   { chat, said }: Asked,
