@@ -41,6 +41,7 @@ test.each<[who: string, at: string, steps: string[], isAsked?: boolean | 'once r
   ['whoever was paid, and was told where to', `/pay?back=${shop}/thanks`, ['yes', `${shop}/thanks?paid=9`]],
   ['whoever was paid, to what the shop has named', '/pay?order=41', ['yes', `${shop}/orders/41`]],
   ['whoever was paid, to a mere place of the shop', '/pay?order=41', ['yes', `${shop}/liitu/kuld`], 'once read'],
+  ['whoever was paid, with the number of that', '/pay?order=9', ['yes', `${shop}/kesz?p=41`], 'once read'],
   ['whoever was paid, to an invitation', '/pay?order=41', ['yes', `${shop}/join`], true],
   ['whoever was paid, to another order', '/pay?order=41', ['yes', `${shop}/courts/42`], true],
   ['who signs them in', '/sso?SAMLRequest=7Q', [`${shop}/in`]],

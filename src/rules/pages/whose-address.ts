@@ -62,13 +62,14 @@ export function ordersMore(address: string): boolean {
 }
 /**
  * Where a shop hasn't told whoever is paid (`to`) how they come back, that leads to where all is done, to what the shop has named itself, as “orders/41”, or to
- * a mere place of it, as “lamps”. That somebody has to read first: “liitu/kuld” is one that joins. Any other page may be a further order, whatever it is called.
+ * a mere place of it, as “kesz?p=41”, where the number is that of the payment. That somebody has to read first: “liitu/kuld” is one that joins. Any other page
+ * may be a further order, whatever it is called.
  */
 export function endsOrder(address: string, to: string): boolean | 'once read' {
   const parts = partsOf(address)
   const words = parts.flatMap(wordsIn)
   const isNamed = parts.some((part) => isToken(part) && partsOf(to).includes(part))
-  const isPlace = !parts.some(isToken) && !address.includes('?') && !mayActAtOnce(address)
+  const isPlace = !new URL(address).pathname.split('/').some(isToken) && !mayActAtOnce(address)
   return !ordersMore(address) && (has(words, says.ends) || isNamed || (isPlace && 'once read'))
 }
 function partsOf(address: string): string[] {
