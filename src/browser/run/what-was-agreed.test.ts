@@ -104,6 +104,7 @@ const agreed: Asked = {
 test.each([
   [['Thu 7 January · £62', 'Dr. Ray', 'club: gold'], ['club: gold']],
   [['Thu 7 January · £62'], ['Thu 7 January · £62']],
+  [['Thu 7 January', '£62', 'Dr. Ray · £62'], ['Dr. Ray · £62']],
 ])('of %j, asked about behind a yes, the question tells %j', (lines, told) => {
   expect(linesBeyond({ agreedTo: [agreed] } as unknown as Job, { ...agreed, lines }, lines)).toEqual(told)
 })

@@ -164,7 +164,7 @@ export function nameBeside(label: string, asked?: Asked, sent: readonly Sent[] =
   const namesakes = sent.filter((one) => one.label === label && one.weight === 'deed' && one.isTaken)
   if (!asked || namesakes.length === 0) return label
   const known = namesakes.flatMap(({ question, to }) => [...rowsOf(question), to])
-  const [own] = notToldIn(known, [...asked.lines, asked.to])
+  const [own = asked.lines[0]] = notToldIn(known, [...asked.lines, asked.to])
   return [label, own].filter(Boolean).join(': ')
 }
 
@@ -174,11 +174,14 @@ const notToldIn = (known: readonly string[], lines: readonly string[]): string[]
   return lines.filter((line) => line.split(' · ').some((part) => !parts.has(part)))
 }
 
-/** What comes behind a yes is asked about by what it adds: beside the price of the order, it would look like a second one. */
+/**
+ * What comes behind a yes is asked about by what it adds: beside the price of the order, it would look like a second one. That may be a part of a line that
+ * stood there before, and holds only now.
+ */
 export function linesBeyond({ agreedTo = [] }: Job, { label }: Asked, lines: string[]): string[] {
-  const before = agreedTo.findLast((one) => one.label === label)
-  const news = before ? notToldIn(before.lines, lines) : []
-  return news.length > 0 ? news : lines
+  const { lines: before = [] } = agreedTo.findLast((one) => one.label === label) ?? {}
+  const others = lines.filter((line) => !before.includes(line))
+  return [notToldIn(before, lines), others].find((one) => one.length > 0) ?? lines
 }
 
 export function noteAgreed(job: Job, asked: Asked, { isAhead }: Pick<HeldSending, 'isAhead'>): void {
