@@ -292,6 +292,7 @@ export function openRequestGate({
     words,
     news,
     isKnown,
+    isAgain,
     main: { weighed },
     others,
   }: Together): number | undefined {
@@ -302,6 +303,7 @@ export function openRequestGate({
     const more = {
       isShown: isByPage || weighed.request.method === 'GET' || weighed.request.way === 'beacon',
       isKnown,
+      isAgain,
       isByPage,
       isSince,
       words: isSince ? news.join('\n') : isByPage || cause.isParting ? words : '',
@@ -377,13 +379,13 @@ export function openRequestGate({
     const { cause, isByPage, isSince, main, others } = together
     const say = sayOf(given)
     const isLook = say === 'look'
-    const isRead = !isSince || (given === 'look' && !mayOrderMore(cause, main))
+    const isRead = !isSince || ((given === 'look' || given === 'seen') && !mayOrderMore(cause, main))
     if (isLook && given !== 'pass' && isByPage)
       for (const { weighed } of [main, ...others]) habits.note(weighed.request)
     const copies = isLook ? questions.take(id) : []
     for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, isRead, !isRead)
     const came = isLook ? 'out' : await questions.answer(id, say)
-    readFirst.answer(id, given === 'pass' ? given : say)
+    readFirst.answer(id, given)
     // The page had given up and sent it once more by itself, which has gone in its place.
     return came === 'again' && !questions.hasYes(main.weighed) ? 'out' : came
   }

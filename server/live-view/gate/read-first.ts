@@ -4,7 +4,7 @@ import { isIn } from '#rules/pages/question-before-sending'
 import { holds, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { isWord, plain } from '#rules/pages/site-words'
-import { changesIn, counted, exactly, isGone, unreadLine } from '#rules/pages/what-changed'
+import { anyChangesIn, changesIn, counted, exactly, isGone, unreadLine } from '#rules/pages/what-changed'
 import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { saysNothing } from './covered-by-yes'
@@ -34,8 +34,8 @@ export interface ReadFirst {
   isGathering(): boolean
   /** What waits for the answer to that question, together with what is asked about. */
   waitingFor(question: number): Together | undefined
-  /** The question has been answered. All that has waited goes on, or isn't sent. “pass”: nobody has read it. */
-  answer(question: number, say: Say | 'pass'): void
+  /** The question has been answered. All that has waited goes on, or isn't sent. “pass”: nobody has read it. “seen”: something there tells. */
+  answer(question: number, say: Answered): void
   /** It isn't made after all, and what came of the way to its control doesn't go out. */
   giveUp(say: Say): void
   /** Takes out of what waits all that `mayPass`. One of them may be asked about. */
@@ -43,6 +43,8 @@ export interface ReadFirst {
   /** The user has the page. */
   forget(): void
 }
+
+type Answered = Say | 'seen' | 'pass'
 
 /** As it was weighed when its page has sent it: an answer may take half a minute. */
 export interface One {
@@ -69,11 +71,13 @@ export interface Together {
   news: readonly string[]
   /** Somebody has read all that it sends before. */
   isKnown: boolean
+  /** That page was read before, when it said something else. */
+  isAgain: boolean
   main: One
   others: readonly One[]
 }
 
-interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news'> {
+interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news' | 'isAgain'> {
   /** What it comes of. */
   phase: 'typing' | 'press' | 'page'
   /** The page does it by itself long after a press, so nobody waits for it. */
@@ -111,7 +115,7 @@ interface Surroundings {
  * In milliseconds, until a page has sent all that it sends at once. Some say ever new things: once so many were read one by one, no model
  * reads all day long, and what comes then waits until much of it can be read in one go.
  */
-const gathering = { first: 100, later: 5000, told: 2000, mostFirst: 7 }
+const gathering = { first: 100, later: 5000, told: 2000, mostFirst: 7, mostClocks: 3 }
 
 export function openReadFirst({
   ask,
@@ -143,7 +147,7 @@ export function openReadFirst({
   ): void {
     const group: Group = {
       ...{ cause, phase, isLate, isSince, all },
-      ...{ told: [], words: '', news: [], isKnown: false, state: 'waits' },
+      ...{ told: [], words: '', news: [], isKnown: false, isAgain: phase === 'page' && known.has(key), state: 'waits' },
       ...{ askedAt: Date.now(), took: groups.get(key)?.took ?? 0 },
     }
     const isOften = (counts.get(key) ?? 0) >= gathering.mostFirst
@@ -153,6 +157,8 @@ export function openReadFirst({
 
   async function askAbout(key: string, group: Group): Promise<void> {
     const { cause, phase, all } = group
+    const isNew = (one: One) =>
+      ![one.isForetold, isForetold(cause, one.weighed.request), before.has(cause, one.weighed.request)].includes(true)
     if (groups.get(key) !== group) return
     const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
     // What comes of reading on to a control is read with the press there.
@@ -162,15 +168,18 @@ export function openReadFirst({
     if (phase !== 'press' || cause.isParting) {
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
       const words = last || (await wordsNow())
+      if (groups.get(key) !== group) return
+      group.isKnown = !all.some(isNew)
       // What its site could have told beforehand does nothing else than before, whatever was pressed meanwhile.
       const texts = known.get(key) ?? (all.every((one) => one.isForetold) ? readOfPages() : readWithPress(group))
+      // What tells of something else is read with each thing that it may be.
+      const read = texts.filter(({ tells }) => !tells || group.isKnown)
       // A page that doesn't answer may say anything.
       group.words = words ?? unreadLine
-      group.news = words === null ? [unreadLine] : last ? untoldIn(texts, last) : unreadIn(texts, words)
+      group.news = words === null ? [unreadLine] : last ? untoldIn(read, last) : unreadIn(read, words)
+      const left = restOf(group, read)
+      if (left > 0) return void setTimeout(() => void askAbout(key, group), left)
     }
-    if (groups.get(key) !== group) return
-    const isNew = (one: One) =>
-      ![one.isForetold, isForetold(cause, one.weighed.request), before.has(cause, one.weighed.request)].includes(true)
     group.isKnown = !all.some(isNew)
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
     group.told = all.toSorted((one, other) => rank(other) - rank(one))
@@ -180,6 +189,17 @@ export function openReadFirst({
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
+  }
+
+  /** In milliseconds. Where a clock runs beside what tells, a slow model would read nothing else any more. */
+  function restOf({ isAgain, isSince, isKnown, news, words, took, askedAt }: Group, read: readonly TextRead[]): number {
+    const loosely = () =>
+      unreadIn(
+        read.map(({ text }) => ({ text, formOf: counted })),
+        words,
+      )
+    const isClock = isAgain && !isSince && isKnown && news.length > 0 && loosely().length === 0
+    return isClock ? 2 * took - (Date.now() - askedAt) : 0
   }
 
   /** Whatever a press fetches at once belongs to it. Only what it says later may be for those who stay. */
@@ -192,13 +212,18 @@ export function openReadFirst({
       ? [{ text: textOn(cause), formOf: counted }]
       : []
 
-  function end(key: string, group: Group, given: Say | 'pass', isKnown = false): void {
+  function end(key: string, group: Group, given: Answered, isKnown = false): void {
     const { cause, phase, all, told } = group
-    const say = given === 'pass' ? 'look' : given
+    const isReadNow = given === 'look' || given === 'seen'
+    const say = isReadNow || given === 'pass' ? 'look' : given
     group.took = Date.now() - group.askedAt
-    if (given === 'look') {
-      counts.set(key, (counts.get(key) ?? 0) + 1)
-      const read = { text: group.words, formOf: counted }
+    if (isReadNow) {
+      const times = (counts.get(key) ?? 0) + 1
+      counts.set(key, times)
+      // Behind a yes a clock may run as well: by then it was read often enough.
+      const isStrict = given === 'seen' || (group.isSince && times < gathering.mostClocks)
+      const tells = given === 'seen' && group.isSince
+      const read = { text: group.words, formOf: isStrict ? exactly : counted, tells }
       for (const { weighed } of told) before.note(cause, weighed.request)
       if (phase !== 'press' && group.words !== unreadLine)
         known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
@@ -210,7 +235,7 @@ export function openReadFirst({
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     // What a page wanted to send while somebody was reading may come of what it says only since then. Of a press all that is left is read at once.
-    const isReadAnew = (phase !== 'press' || given === 'look') && say === 'look' && !isKnown
+    const isReadAnew = (phase !== 'press' || isReadNow) && say === 'look' && !isKnown
     // And whoever was asked about the soup has said nothing of the lobster behind it.
     const isSinceYes = phase === 'page' && say === 'yes' && !isKnown
     const isPressed = phase === 'press' && say === 'yes'
@@ -226,7 +251,7 @@ export function openReadFirst({
         const { request } = one.weighed
         const isRecorded =
           given === 'yes' && isToOthers(cause, request) && request.way === 'beacon' && before.has(cause, request)
-        goOn(cause, one, isKnown || isRecorded || (given === 'look' && told.includes(one) && !isMore))
+        goOn(cause, one, isKnown || isRecorded || (isReadNow && told.includes(one) && !isMore))
       }
     }
   }
@@ -339,14 +364,19 @@ const isOnlyTold = ({ phase, isSince, all }: Group) =>
 
 interface TextRead {
   text: string
-  /** Of what the user has agreed to each number counts. */
+  /** Of what tells, or the user has agreed to, each number and colour counts. */
   formOf: typeof counted
+  /** It tells of something besides what they have agreed to, and only what was sent with it was none of that. */
+  tells?: boolean
 }
 const mostTexts = 10
 
 /** As against the nearest of those texts. What a press has made room for is no news. */
 function unreadIn(known: readonly TextRead[], words: string): string[] {
-  const news = known.map(({ text, formOf }) => changesIn(text, words, formOf).filter((line) => !isGone(line)))
+  const news = known.map(({ text, formOf }) => {
+    const changes = formOf === exactly ? anyChangesIn(text, words) : changesIn(text, words, formOf)
+    return changes.filter((line) => !isGone(line))
+  })
   return news.sort((one, other) => one.length - other.length)[0] ?? linesIn(words)
 }
 

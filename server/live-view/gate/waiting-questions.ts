@@ -68,6 +68,8 @@ export interface Besides {
   isShown: boolean
   /** Somebody has read all of it before. */
   isKnown?: boolean
+  /** Its page was read before, when it said something else. */
+  isAgain?: boolean
   /** Somebody has just read that it belongs to what the user has agreed to. */
   isPart?: boolean
   /** The page sends it by itself, and may say something else by now. */
@@ -219,7 +221,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     request: Sending,
     pressed: Cause,
     isOpen: boolean,
-    { isShown, isKnown, isByPage, isSince, words, others }: Besides,
+    { isShown, isKnown, isAgain, isByPage, isSince, words, others }: Besides,
   ): Partial<HeldSending> {
     const isCount = (one: Sending) => onlyCounts(one, pressed)
     const isToOthers = ({ way, url }: Sending) => way === 'beacon' && siteOf(url) !== siteOf(pressed.page.url)
@@ -232,7 +234,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       ...(isOpen && isShown && { isShown }),
       ...(isKnown && { isKnown }),
       ...(isOpen && isByPage && { isByPage }),
-      ...(isSince && { isSince }),
+      ...(isSince ? { isSince } : isAgain && { changes: 1 }),
       ...(pressed.isPictured && !isByPage && { isPictured: true }),
       // A form may ask for a page as well, and take a seat by that.
       ...((isByPage || onlyLeads(pressed)) &&

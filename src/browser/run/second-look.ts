@@ -78,18 +78,20 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   // Where the page has said nothing since a yes, only what it sends may be something else.
   const said = isSince && lines.length === 0 ? 'look' : await readAll(job, held, whole, silent, before, isInTime)
   const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
-  if (isSince && reading === 'look' && !(await isPartOfAgreed(job, held, clue))) return 'deed'
+  const isHarmless = reading === 'look' || reading === 'seen'
+  if (isSince && isHarmless && !(await isPartOfAgreed(job, held, clue))) return 'deed'
   // It may well be what the user has said yes to. Nobody has read that, and the gate judges by itself.
   if (isSince && reading === 'unknown') return 'pass'
   if (isMeant && reading === 'unknown') return 'look'
   // What it sends a moment later is read with less.
   if (!isAhead && !isByPage && !isSince && reading === 'look') job.readAhead = { done, lines: linesRead(now) }
-  if (!isAhead) return reading
+  // Of a short page nobody has said that its numbers and colours mean nothing.
+  const isSeen = isTelling || !isToPick
+  if (!isAhead) return isByPage && !isSince && reading === 'look' && isSeen ? 'seen' : reading
   if (reading === 'unknown') return isHeldLater(job, held, clue) ? 'pass' : reading
   if (reading !== 'look') return reading
   job.readAhead = { done, lines: linesRead(now) }
-  // Of a short page nobody has said that its numbers and colours mean nothing.
-  return isTelling || !isToPick ? 'seen' : 'look'
+  return isSeen ? 'seen' : 'look'
 }
 
 /** The page may say nothing of it: “club: gold” goes along with a mere picture once an order is through. */
@@ -263,13 +265,15 @@ async function readAll(
   const known = clue.filter((line) => !isOfPage(line))
   const told = clue.filter((line) => isOfPage(line) && !silent.has(wordsOf(line)))
   const pieces = told.length > 0 ? nearestFirst(piecesOf(told, mostAtOnce)) : [[]]
+  let reading: Reading = 'look'
   for (const piece of pieces) {
     if (piece !== pieces[0] && !isInTime()) return readByWords(job, held)
     const own = clue.filter((line) => known.includes(line) || piece.includes(line)).map(withPlace)
     const said = await readsAs(job, { ...held, clue: own.join('\n') })
-    if (said !== 'look') return said
+    if (said === 'seen') reading = said
+    else if (said !== 'look') return said
   }
-  return 'look'
+  return reading
 }
 const isOfPage = (line: string) => Object.values(ofPage).some((start) => line.startsWith(start))
 const wordsOf = (line: string) => line.replace(/^[A-Z][a-z ]+: /, '')
@@ -318,7 +322,8 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   if (said && job.readTwice?.has(way)) return 'look'
   if (!(await isLook(byWhatIsLeft(order, isLikely)))) return 'deed'
   if (said) job.readTwice = new Set(job.readTwice).add(way)
-  return 'look'
+  // What the page says may still be about something that it sends next.
+  return isSince && !said ? 'seen' : 'look'
 }
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changesIn, exactly, turnedIn, withLoneNumbers } from '#rules/pages/what-changed'
+import { anyChangesIn, changesIn, exactly, turnedIn, withLoneNumbers } from '#rules/pages/what-changed'
 
 test.each<[what: string, before: string[], now: string[], changes: string[]]>([
   ['a clock and a counter go on', ['It is 12:04:31', 'Basket (2)'], ['It is 12:04:32', 'Basket (3)'], []],
@@ -55,6 +55,17 @@ test('a number that stands alone is that of the line above it, and a clock or a 
   expect(changes('3', '1')[0]).toBe('Your number: 1')
   expect(changes('0 €', '12,50 €')[0]).toBe('Your number: 12,50 €')
   expect([changes('12:04', '12:05'), changes('[17]', '[18]'), changes('02 | 59', '02 | 58')]).toEqual([[], [], []])
+  expect(changes('00:01', '00:00')[0]).toBe('Your number: 00:00')
+})
+
+test('of what tells, a sum in a line of its own counts, and a lamp with what its colour means', () => {
+  const page = (sum: string, colour: string) =>
+    `In all\n${sum}\nYour line ● {${colour}}\n● {green} free\n● {red} 2 € a minute`
+  expect(anyChangesIn(page('18 €', 'green'), page('31 €', 'green'))).toEqual(['In all 31 €'])
+  expect(anyChangesIn(page('18 €', 'green'), page('18 €', 'red'))).toEqual([
+    'Your line ● {red}',
+    '● {red} 2 € a minute',
+  ])
 })
 
 test.each([

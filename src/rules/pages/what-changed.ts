@@ -51,9 +51,13 @@ export function counted(given: string): string {
 export const exactly = (line: string): string =>
   line.replace(/\p{L}/u.test(line) ? /(?<=\()\p{Nd}+(?=(?:\s?s)?\)(?:$|\]))/gu : /\p{Nd}+/gu, '0')
 
-/** “Your number:” and “3” below it belong together. A clock has more than one number, and a day that can be pressed is no number of anything. */
+/**
+ * “Your number:” and “3” below it belong together. A clock has more than one number, and only that it has run out counts. A day that can be pressed is no
+ * number of anything.
+ */
 export const withLoneNumbers = (text: string): string => text.replace(loneNumber, ' $1')
-const loneNumber = /\n[^\p{L}\p{Nd}\n[\]{}:|/]*(\p{Nd}+(?:[.,]\p{Nd}+)*[^\p{L}\p{Nd}\n[\]{}:|/]*)(?=\n|$)/gu
+const loneNumber =
+  /\n[^\p{L}\p{Nd}\n[\]{}:|/]*((?:\p{Nd}+(?:[.,]\p{Nd}+)*|0+(?::0+)+)[^\p{L}\p{Nd}\n[\]{}:|/]*)(?=\n|$)/gu
 
 /**
  * What has another colour by now, or looks otherwise, whatever numbers stand on it: the control where something is done, and what a legend says of
@@ -100,12 +104,26 @@ export function changesIn(before: string, now: string, how: (line: string) => st
   const news = own.filter((line) => !take(line))
   // The line with its new number says it all.
   const newForms = new Set(news.map(withoutNumbers))
-  const gone = old
-    .filter((line) => take(line) && !newForms.has(withoutNumbers(line)))
-    .map((line) => `${noLonger}${line}`)
+  const isToldAnew = (line: string) => newForms.has(withoutNumbers(line)) || news.some((one) => one.startsWith(line))
+  const gone = old.filter((line) => take(line) && !isToldAnew(line)).map((line) => `${noLonger}${line}`)
   const moved = own.filter((line, place) => formOf(line) !== formOf(old[place] ?? ''))
   return [...(news.length + gone.length > 0 ? [...news, ...gone] : moved), ...more].filter(isWord)
 }
+
+/**
+ * The same where something there tells, or the user has agreed to it: each number counts, also in a line of its own, and each colour. Of that all is told
+ * that has it, such as a legend.
+ */
+export function anyChangesIn(before: string, now: string): string[] {
+  if (before === now) return []
+  const turned = turnedIn(before, now)
+  const colours = new Set(turned.flatMap(colourNotes))
+  const alike = looksIn(now).filter(
+    (look) => !turned.includes(look) && colourNotes(look).some((one) => colours.has(one)),
+  )
+  return [...changesIn(withLoneNumbers(before), withLoneNumbers(now), exactly), ...turned, ...alike]
+}
+const colourNotes = (line: string): string[] => line.match(/\{(?!HERE|hidden)[^}]*\}/g) ?? []
 
 /** What has come and gone between the two, whatever numbers are in it. */
 export function passedBetween(before: string, now: string, meanwhile: readonly string[]): string[] {
