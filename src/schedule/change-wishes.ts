@@ -56,7 +56,8 @@ import type { Found, Order, Wish } from '#wishes/wish'
 
 export const reminderThere: Wish = {
   name: 'planned',
-  tellsAll: () => true,
+  // "Sundays at 8" may be written as "Sunday 20:00", and then only the message tells that each of them is meant.
+  tellsAll: ({ way, time = '' }) => way !== 'move' || !namesOneDay(wholeTime(time)),
   brief: 'reminders there',
   told: {
     what: 'which reminder',
@@ -235,6 +236,9 @@ export const reminderThere: Wish = {
     return { intent: 'schedule_action', reminderOrder: isChange ? { ...order, ...more } : order }
   },
 }
+
+const namesOneDay = (time: ReturnType<typeof wholeTime>): boolean =>
+  time?.said.weekdays?.length === 1 && time.said.clock !== undefined && !time.said.every
 
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {

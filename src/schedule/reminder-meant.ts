@@ -34,6 +34,7 @@ import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { untilLastDay, withoutLength } from '#schedule/last-day-said'
 import { ordersAlarm, sleepsNow } from '#schedule/time-of-model'
+import { sayingOf } from '#wishes/patterns'
 import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
@@ -95,7 +96,7 @@ export function orderOf(
     ...(wakes(clause, text) && { isAlarm: true }),
     ...(isPromise && { isPromise }),
     ...(isMore && { isMore }),
-    ...(times ? besideTime(times, clause, text, isOfWords) : insteadOfTime(clause, written)),
+    ...(times ? besideTime(times, clause, text, isOfWords, written) : insteadOfTime(clause, written)),
     ...(replaces && { replaces }),
   }
   return {
@@ -134,8 +135,15 @@ function timeToKeep(
   return { times, isMore: (times !== wanted && !asWritten) || saysMoreOfTime(rest, text, Boolean(times?.at)) }
 }
 
-function besideTime(times: RuleArguments, clause: string, text: string, isOfWords: boolean): ReminderMeant {
-  const clock = clockIn(clause, times)
+function besideTime(
+  times: RuleArguments,
+  clause: string,
+  text: string,
+  isOfWords: boolean,
+  written: string,
+): ReminderMeant {
+  // "When it's 9 in Vancouver" is "9:00 Vancouver time" to whoever has understood it.
+  const clock = clockIn(written, times) ?? clockIn(clause, times)
   const later = isOfWords && typeof times.at === 'string' && laterHour(clause, text, Date.now(), userZone())
   return { ...(clock && { clock }), ...(later && { laterHour: later }) }
 }
@@ -224,7 +232,7 @@ function timesOf(
   const each = isExact ? eachBefore(message, textOf(given.at)) : null
   if (each) return argumentsFor(each, thing, now, zone)
   const isEach = heard && (heard.said.every || heard.said.everyMinutes) && !isOfOthers(message, heard)
-  const isLess = given.at && isEach && !wantsNextAlone(message)
+  const isLess = given.at && isEach && !wantsNextAlone(message) && !asksWhenAgain(message, heard)
   if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
   const written = isExact ? null : wholeTime(textOf(given.at))
   // "Every day at half six", for which a model has written "today 6:30": how often was said, and which half six it has understood.
@@ -266,6 +274,14 @@ function eachBefore(message: string, at: string): SpokenTime | null {
 /** "Every 6 hours, tell me the next one": the others aren't asked for. "Every day from next Monday" is all of them. */
 const wantsNextAlone = (message: string): boolean =>
   said(message).pieces.some((piece, at, pieces) => is(piece, 'onward') && !is(pieces[at + 1], 'time', 'when'))
+
+/** "No more than every 6 hours, tell me when he can have more" */
+const asksWhenAgain = (message: string, { said: { everyMinutes } }: SpokenTime): boolean =>
+  everyMinutes !== undefined &&
+  said(message).pieces.some(
+    (piece, at, pieces) => is(piece, 'remind', 'tell') && asksWhen.test(`${piece.text} ${pieces[at + 1]?.text ?? ''}`),
+  )
+const asksWhen = new RegExp(`\\s(?:${sayingOf('ifOrWhen')})(?!\\p{L})`, 'iu')
 
 /** "They close early on Wednesdays. Put it back" tells why, and not how often. */
 function isOfOthers(message: string, { start }: SpokenTime): boolean {

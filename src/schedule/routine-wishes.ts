@@ -7,6 +7,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { asksForWords, ofEvent, withExceptions } from '#schedule/reminder-said'
 import { isOfBuild, rule } from '#schedule/rule-said'
 import { create, more } from '#schedule/set-wishes'
+import { movedAsWritten } from '#schedule/time-of-model'
 import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { is, says, said as words } from '#wishes/said'
@@ -35,7 +36,9 @@ export const routine: Wish = {
       return { intent: 'chat', own: { wish: rule.name, found: { event: found.time, what: found.what } } }
     }
     const text = bareThing(found.what)
-    const order = routineOf(found) ?? { text, args: null }
+    // "Every morning at 5:15", for which a model writes "every day 5:15"
+    const time = found.time && movedAsWritten(found.time, clause)
+    const order = routineOf({ ...found, ...(time && { time }) }) ?? { text, args: null }
     const duty = order.text.replace(toldToDo, '')
     return duty === order.text
       ? create(order, 'task', found, clause, chat)

@@ -148,7 +148,7 @@ const firstOfTwo =
 
 /** The same for one that is there and comes at another time. */
 export function newTimeMeant(given: Found, clause: string, chat?: Chat): string {
-  const found: Found = given.time ? { ...given, time: withDayRead(given.time, clause) } : given
+  const found: Found = given.time ? { ...given, time: onEachOfDays(withDayRead(given.time, clause), clause) } : given
   const { way = '', what = '', time = '' } = found
   // "Later" names no time, and a model makes one up.
   if (way.startsWith('move') && isJustLater(time || clause) && cameJustNow()) return inAWhile
@@ -157,6 +157,15 @@ export function newTimeMeant(given: Found, clause: string, chat?: Chat): string 
   // "8:30?" moves each of a series, where "today 8:30" would move one. Then it is seen whether the morning was meant.
   return movedAsWritten(timeForSeries(found, clause, chat), clause)
 }
+
+/** "Sundays at 8", "la domenica alle 20", for which a model writes "Sunday 20:00": that is said of all that come then, and not of the next one. */
+function onEachOfDays(written: string, clause: string): string {
+  const { every, weekdays, clock } = wholeTime(written)?.said ?? {}
+  const told = weekdays && timesIn(clause).find(({ said }) => String(said.weekdays) === String(weekdays))
+  const isEach = told && (told.said.every === 'week' || beforeEachDay.test(clause.slice(told.start)))
+  return clock && !every && isEach ? `every ${written}` : written
+}
+const beforeEachDay = new RegExp(`^(?:${sayingOf('beforeEachDay')})\\s`, 'iu')
 
 /** "Tomorrow, same time" is the hour and the thing of the one that was spoken of, where a model has made a thing of these words. */
 function withLastHour<Given extends Found>(found: Given, chat?: Chat): Given {

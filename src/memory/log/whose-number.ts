@@ -41,6 +41,11 @@ const ofFamily = new RegExp(
   `(?<=(?:${ofBody})\\s(?:of|von|vom|van|der|del?|di|do|da|du|della|dello)\\s(?:(?:the|my|our|la|mein\\p{L}*|unser\\p{L}*|mi|mon|ma|mi[ao]|meu|minha)\\s)?)(${living})(?!\\p{L})|^\\s*(?:(?:the|my|our)\\s)?(${living})(?=\\s(?:${ofBody})(?!\\p{L}))`,
   'iu',
 )
+/** "Weight Tibbles 5.1 kg", as models write it. "Pulse Resting 58" is the user's own. */
+function weighedIn(text: string): RegExpExecArray | null {
+  const found = /(?<=^\s*\p{L}+\s)(?!Loss\s)(\p{Lu}[\p{L}-]+)(?=\s\d)/u.exec(text)
+  return found && metricNamed(text.slice(0, found.index).trim()) === 'weight' ? found : null
+}
 const myself =
   /^(?:i|i'm|i've|we|ich|wir|yo|nosotr[oa]s|je|j'ai|on|nous|io|noi|eu|it|es|this|that|das|ça|ca|me|mich|mir|who|wer|quien|qui|chi|quem)$/i
 /** "My brother", and "the first night" */
@@ -55,7 +60,7 @@ const how =
  * paid by the user, and "Dad's pulse" is his.
  */
 export function someoneIn(text: string, isMoney: boolean): { who: string; rest: string } | null {
-  const owner = isMoney ? null : (genitive.exec(text) ?? behind.exec(text) ?? ofFamily.exec(text))
+  const owner = isMoney ? null : (genitive.exec(text) ?? behind.exec(text) ?? ofFamily.exec(text) ?? weighedIn(text))
   const patient = isMoney ? null : patientIn(text)
   const found = patient ?? inGerman.exec(text) ?? subject.exec(text) ?? owner
   if (!found) return null

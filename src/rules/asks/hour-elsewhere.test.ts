@@ -34,7 +34,8 @@ test.each([
   ['Termin um 15 Uhr Münchner Zeit', 'Europe/Berlin'],
   ['Termin um 9 Uhr Ostküstenzeit', 'America/New_York'],
   ['Rappelle-moi à 9 h, heure de Paris, d’appeler Ken', 'Europe/Paris'],
-  ['Déplace la réunion à 15h heure de Montréal', 'Montréal'],
+  ['Déplace la réunion à 15h heure de Montréal', 'America/Toronto'],
+  ['Déplace la réunion à 15h heure de Chicoutimi', 'Chicoutimi'],
   ['un appel demain à 9h heure française', 'Europe/Paris'],
   ['东京时间明天9点提醒我打电话', 'Asia/Tokyo'],
   // These are the user's own clocks, and what is no place is looked up in vain.

@@ -19,6 +19,7 @@ export const shortZones: Readonly<Record<string, string>> = {
 const called: Readonly<Record<string, string>> = {
   'America/New_York': `eastern, eastern standard, eastern daylight, us eastern, east coast, ostküsten, del este, l’est, ny, nyc, new york city, nueva york,
     nova york, boston, washington, dc, miami, atlanta, philadelphia`,
+  'America/Toronto': 'montreal, montréal, québec, quebec, ottawa',
   'America/Chicago': 'central, central standard, central daylight, us central, dallas, houston, austin',
   'America/Denver': 'mountain, mountain standard, mountain daylight, us mountain',
   'America/Los_Angeles': `pacific, pacific standard, pacific daylight, us pacific, west coast, westküsten, california, california’s, la, sf, san francisco,

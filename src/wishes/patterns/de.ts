@@ -413,7 +413,7 @@ export const de = {
 
   really: /echte[nrs]?|wirklich/u,
   ofTrust: /sicher|seriös|echt|betrug|vertrauen\w*/u,
-  ifOrWhen: /wenn|falls|sobald/u,
+  ifOrWhen: /wenn|wann|falls|sobald/u,
   somePictures: /fotos?|bild(?:er)?/u,
 
   ofMine: /meine?[nmrs]?/u,

@@ -20,6 +20,8 @@ export const en = {
   // “What have I spent today, without the order?”
   leavesOut: /without|except(?: for)?|apart from|not counting/u,
   only: /only|just/u,
+  /** What stands before a day that is each of them, as in “every Sunday”, “le dimanche” */
+  beforeEachDay: /every|each/u,
   sameTime: /(?:(?:at )?the )?same (?:time|hour)/u,
   alike: /ditto|likewise/u,
 

@@ -14,6 +14,7 @@ export const fr: Patterns = {
   without: /sans/u,
   leavesOut: /sans(?: compter)?|sauf|hormis|à part/u,
   only: /seulement/u,
+  beforeEachDay: /le/u,
   sameTime: /(?:(?:à )?la )?m[êe]me heure/u,
   alike: /idem/u,
 

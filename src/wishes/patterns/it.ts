@@ -12,6 +12,7 @@ export const it: Patterns = {
   without: /senza/u,
   leavesOut: /senza(?: contare)?|tranne|eccetto/u,
   only: /solo/u,
+  beforeEachDay: /il|la/u,
   sameTime: /(?:(?:al)?la )?stessa ora/u,
   alike: /idem|uguale/u,
 
