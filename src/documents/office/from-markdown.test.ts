@@ -129,6 +129,16 @@ test('no row behind a sum is lost in a chart', () => {
   expect(deckFrom(text, '').slides?.[0]?.table).toHaveLength(5)
 })
 
+test('what is added up looks like its sum, and what only stands beside it as before', () => {
+  const formats = (last: string) =>
+    workbookFrom(
+      `| What | Sum |\n|---|---|\n| Rent | 950 |\n| VAT | =B2*7.7% |\n| Total | ${last} |`,
+      '',
+    ).sheets![0]!.rows!.map((row) => (row[1] as { format?: string }).format)
+  expect(formats('=SUM(B2:B3)')).toEqual([undefined, '#,##0.00', '#,##0.00', '#,##0.00'])
+  expect(formats('=B3*2')).toEqual([undefined, undefined, '#,##0.00', '#,##0.00'])
+})
+
 test('of a table that holds more than numbers, nothing is lost in a chart, and months are no money', () => {
   const text = '## Offers\n\n| Firm | Price | Time |\n|-|-|-|\n| Meier | 14,800 € | April |'
   expect(deckFrom(text, '').slides?.[0]).toMatchObject({

@@ -283,6 +283,8 @@ function formatResults(rows: SheetDraft['rows'], shown: readonly Shown[][]): voi
   }
 }
 
+const sumOfColumn = /^=SUM\(\$?([A-Z]+)\$?(\d+):\$?\1\$?(\d+)\)$/
+
 /** A cell without a form of its own takes that of its column. */
 function formatColumn(rows: SheetDraft['rows'], shown: readonly Shown[][], column: number): void {
   const cells = rows.map((row) => row[column])
@@ -291,9 +293,12 @@ function formatColumn(rows: SheetDraft['rows'], shown: readonly Shown[][], colum
     formats,
     shown.slice(1).map((row, place) => (isOwn(formats[place + 1]) ? null : row[column])),
   )
+  const sums = cells.map((cell) => (typeof cell === 'object' && sumOfColumn.exec(cell.f ?? '')) || [])
+  const isAdded = (row: number) =>
+    sums.some(([, letters, top, end]) => letters === lettersOf(column) && row >= Number(top) && row <= Number(end))
   const isPlain = (cell: Formed | string | undefined): cell is Formed =>
-    typeof cell === 'object' && !cell.f && !cell.format
-  // "60 months" below an amount are no money.
+    typeof cell === 'object' && !cell.f && !cell.format && !isAdded(cells.indexOf(cell) + 1)
+  // "60 months" below an amount are no money, unless both are added up.
   const plain = usualFormat(
     [],
     cells.filter(isPlain).map(({ v }) => v),
