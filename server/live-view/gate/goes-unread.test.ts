@@ -117,6 +117,28 @@ test.concurrent('a site hears no question whether something may be sent to it be
   expect(app.world.asked.filter(({ path }) => path === '/take/4')).toEqual([])
 })
 
+test.concurrent('nor where its page asks that by itself, after a press that was read as harmless', async (context) => {
+  const host = hostFor()
+  const put = `setTimeout(() => fetch('http://${host}/take/19', { method: 'PUT' }).catch(() => 0), 1500)`
+  const { press, held, answer } = await visit(context, { '/': page(`<button onclick="${put}">7 pm</button>`) })
+  await press('7 pm', reads)
+  await answer('look')
+  expect(await until(held)).toMatchObject({ clue: expect.stringContaining('PUT') })
+  expect(app.world.asked.filter(({ path }) => path === '/take/19')).toEqual([])
+})
+
+test.concurrent('what was chosen goes to no picture of the next page unread, also where that says nothing', async (context) => {
+  const { press, held, answer, arrived } = await visit(context, {
+    '/': page('<button>19:00</button>', `onclick = () => { localStorage.at = '19-00'; location = '/next' }`),
+    '/next': page('', `new Image().src = '/h/' + localStorage.at + '.png'`),
+  })
+  await press('19:00', reads)
+  // The press, and the page that it leads to.
+  for (const _ of ['press', 'page']) await answer('look')
+  expect(await until(held)).toMatchObject({ isByPage: true, clue: expect.stringContaining('/h/19-00.png') })
+  expect(arrived('GET /h/19-00.png')).toBe(0)
+})
+
 test.concurrent('a page that the user gives back is watched from that moment, and what they have just begun themselves goes', async (context) => {
   const later = `fetch('/own', { method: 'POST' }); setTimeout(() => fetch('/m', { method: 'POST' }), 4500)`
   const { act, press, held, arrived } = await visit(context, {

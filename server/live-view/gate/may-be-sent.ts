@@ -67,7 +67,7 @@ export interface RequestGate {
   arrive(at?: number): void
   /** Lets it out, drops it, or keeps it until the user has answered. */
   weigh(request: Sending, waiting: Waiting): void
-  /** Somebody may still say no to what comes of the press that this belongs to. */
+  /** Somebody may still say no to this, be it that the page sends it by itself behind a press that was read or agreed to. */
   isOpen(request: Sending): boolean
   /** A file that is asked for now is one that somebody has pressed something for. */
   bringsFile(): boolean
@@ -444,10 +444,7 @@ export function openRequestGate({
       refusedAgain.forgetTold()
     },
     weigh,
-    isOpen(request) {
-      const cause = hands.areUsers() ? null : presses.causeOf(request)
-      return cause !== null && cause.isForeseen !== 'agreed' && !readFirst.isOver(cause)
-    },
+    isOpen: (request) => !hands.areUsers() && presses.causeOf(request) !== null,
     bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
     isAgreedTo() {
       const { isForeseen, at = 0 } = presses.latest() ?? {}

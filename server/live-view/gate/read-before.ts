@@ -12,7 +12,8 @@ import { leavesUnread } from './leaves-unread'
  */
 export interface ReadBefore {
   note(cause: Cause, it: Sending): void
-  has(cause: Cause, it: Sending): boolean
+  /** `isOfChoice`: its address tells what was chosen on a page before, so that no site could have written it. */
+  has(cause: Cause, it: Sending, isOfChoice?: boolean): boolean
   forget(): void
 }
 
@@ -69,11 +70,11 @@ export function openReadBefore(): ReadBefore {
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line).add(withoutCode(line))
       for (const line of [...headersTold(it), ...goesAlong(it)]) along.add(line)
     },
-    has(cause, it) {
+    has(cause, it, isOfChoice = false) {
       const lines = linesOf(cause, it)
       return (
         it.isAhead === true ||
-        leavesUnread('what a page asks for as it comes', isPartOfPage(cause, it, names, pictures)) ||
+        leavesUnread('what a page asks for as it comes', !isOfChoice && isPartOfPage(cause, it, names, pictures)) ||
         leavesUnread('what goes on counting', goesOnByItself(cause, it) && goesOn(lines)) ||
         leavesUnread(
           'the address of the link that was pressed',

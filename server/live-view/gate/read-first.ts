@@ -157,8 +157,10 @@ export function openReadFirst({
 
   async function askAbout(key: string, group: Group): Promise<void> {
     const { cause, phase, all } = group
-    const isNew = (one: One) =>
-      ![one.isForetold, isForetold(cause, one.weighed.request), before.has(cause, one.weighed.request)].includes(true)
+    const isNew = ({ isForetold: wasForetold, isOfChoice, weighed: { request } }: One) => {
+      const tellsIt = isOfChoice && request.values.length === 0
+      return ![wasForetold, isForetold(cause, request), before.has(cause, request, tellsIt)].includes(true)
+    }
     if (groups.get(key) !== group) return
     const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
     // What comes of reading on to a control is read with the press there.
