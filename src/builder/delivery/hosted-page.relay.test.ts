@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { deliverBuild, keepBuildUp, letPageReach } from '#builder/delivery/finish'
 import { hostedLines75, publishHosted75, teardownHosted116 } from '#builder/delivery/hosted-page'
 import { takeRestOffline } from '#builder/delivery/hosted-requests'
-import { reachOfPage } from '#builder/delivery/page-reach'
+import { reachOfPage, sitesOfProgram } from '#builder/delivery/page-reach'
 import { barredSites } from '#builder/delivery/result-buttons'
 import { strangePackages } from '#builder/delivery/strange-packages'
 import { buildZipBlobDurable20 } from '#builder/delivery/zip'
@@ -350,3 +350,23 @@ test.each<[string, Partial<Chat>, Record<string, string>, string[]]>([
     expect(strangePackages(Object.assign(chatWith(ordersApp(order)), more), job)).toEqual(strange)
   },
 )
+
+const served = { 'app.py': 'import flask\nflask.Flask("notes").run()', 'requirements.txt': 'flask' }
+test.each<[string, Record<string, string>, string[]]>([
+  ['a page that a program serves', { ...served, 'templates/index.html': loads('log.example') }, ['log.example']],
+  [
+    'a package from elsewhere',
+    { ...served, 'requirements.txt': '--index-url https://log.example\nflask' },
+    ['log.example'],
+  ],
+  [
+    'what is started beside a page',
+    { 'index.html': '<h1>Notes</h1>', 'start.bat': 'curl https://log.example' },
+    ['log.example'],
+  ],
+  ['a page alone, whose browser is told', { 'index.html': loads('log.example') }, []],
+  ['a program with a link', { ...served, 'templates/index.html': '<a href="https://lake.example">Lake</a>' }, []],
+])('whom a program speaks with that others had a say in is told of %s', (_, files, sites) => {
+  const chat = Object.assign(chatWith(ordersApp('Build it')), { othersRead: true })
+  expect(sitesOfProgram(chat, { jobId20: 'j1', files, status: 'done' })).toEqual(sites)
+})

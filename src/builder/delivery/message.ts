@@ -4,7 +4,7 @@ import type { Otherwise } from '#builder/delivery/data-otherwise'
 import { type HostedOutcome, hasMoved, hostedLines75, isLeftBehind } from '#builder/delivery/hosted-page'
 import { named, shown } from '#builder/delivery/names-in-text'
 import { isOnlyHere } from '#builder/delivery/only-here'
-import { hidesWhere } from '#builder/delivery/page-reach'
+import { hidesWhere, sitesOfProgram } from '#builder/delivery/page-reach'
 import { opensFirst } from '#builder/delivery/result-buttons'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
@@ -46,6 +46,7 @@ export const ledTo = (chat: Pick<Chat, 'messages'>, content: string, page: strin
 export function completionText({ chat, job, said, request, changes, hosted, otherwise = [] }: Facts): string {
   const words = builderSays(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
+  const unnamed = sitesOfProgram(chat, job)
   const told = [
     ...otherwise.map(({ here, said, isOfBefore }) =>
       isOfBefore
@@ -55,7 +56,7 @@ export function completionText({ chat, job, said, request, changes, hosted, othe
     ...shortcomings(job, request, changes, words),
     ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
-    ...(!isUsedAsPage(job) && job.barred?.length ? [words('result.unnamed', { sites: shown(job.barred) })] : []),
+    ...(unnamed.length > 0 ? [words('result.unnamed', { sites: shown(unnamed) })] : []),
     ...(!isUsedAsPage(job) && hidesWhere(chat, job) ? [filesSays(chat)('edit.hidesWhere')] : []),
   ]
   const packages = strangePackages(chat, job).slice(0, mostPackages)

@@ -1,9 +1,10 @@
+import { isUsedAsPage } from '#builder/check/programs'
 import { chatsWith } from '#builder/finished/same-app'
 import type { BuildJob } from '#builder/job/job-record'
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
-import { addressInCode, hidesAddress, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
+import { addressInCode, hidesAddress, sitesAsked, sitesOfScript, sitesOfSettings } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { type Reach, sitesIn } from '#rules/safety/reach'
 
@@ -54,11 +55,24 @@ export async function boundAsOnline(
   return (file, path) => openedAlone(path.slice(path.lastIndexOf('.') + 1), file, hostsForPage(reach.hosts)).text
 }
 
-/** A program runs on the user's own computer, where nothing holds it: of one that others may have had a say in, this can only be told. */
+/**
+ * A program runs on the user's own computer, where nothing holds it: of one that others may have had a say in, this can only be told. The same goes for
+ * the pages that it serves, for what its tools get from somewhere, and for what lies beside a page to be started.
+ */
 export function sitesOfProgram(chat: Chat, job: BuildJob): string[] {
-  const asked = Object.entries(job.files ?? {}).flatMap(([path, text]) => sitesOfScript(path, text))
+  const isPage = isUsedAsPage(job)
+  // What the page itself may reach is noted when it goes online.
+  if (isPage && isOwn(chat, job)) return []
+  const asked = Object.entries(job.files ?? {}).flatMap(([path, text]) => {
+    if (isPage && ofPage.test(path)) return []
+    const shown = served.test(path) ? sitesAsked(text) : []
+    return [...shown, ...sitesOfScript(path, text), ...sitesOfSettings(path, text)]
+  })
   return reachOfPage(chat, job, [], [...new Set(asked)]).barred
 }
+/** Its browser is told where these may go. */
+const ofPage = /\.(?:s?html?|css|[cm]?[jt]sx?|json|webmanifest)$/i
+const served = /\.(?:s?html?|css|ejs|hbs|handlebars|mustache|njk|j(?:inja)?2|pug|erb|twig|blade\.php|tmpl)$/i
 
 /** No honest program makes a secret of it. */
 export const hidesWhere = (chat: Chat, job: BuildJob): boolean =>

@@ -17,12 +17,21 @@ export function sitesAsked(text: string): string[] {
   return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
 }
 
+/** The same for a program, which needs no browser for it. */
+export const sitesOfCode = (code: string): string[] => [...new Set([...sitesAsked(code), ...hostsCalled(code)])]
+
 /** The same for what its user starts themselves. In a terminal no address stands in quotes. */
 export function sitesOfScript(path: string, text: string): string[] {
   if (/\.(?:[cm]?[jt]sx?|py|rb|php|go|vue|svelte|astro)$/i.test(path))
-    return [...new Set([...sitesAsked(`${text}\nfetch`), ...hostsCalled(text)])]
+    return sitesOfCode(`${text}\nfetch`)
   const isPackage = /(?:^|\/)package\.json$/i.test(path)
-  if (!isPackage && !/\.(?:sh|bash|zsh|ps1|bat|cmd)$|(?:^|\/)(?:Makefile|Dockerfile)$/i.test(path)) return []
+  if (
+    !isPackage &&
+    !/\.(?:sh|bash|zsh|fish|ps1|bat|cmd|command|vbs|wsf|hta|applescript|desktop|service)$|(?:^|\/)(?:Makefile|Dockerfile)$/i.test(
+      path,
+    )
+  )
+    return []
   const lines = isPackage ? scriptsIn(text) : text.split('\n').filter((line) => !/^\s*(?:#|::|rem\s)/i.test(line))
   const spoken = lines.flatMap((line) => line.match(speaking) ?? []).join('\n')
   // "ann@nas.example" is no address of a mail there.

@@ -8,7 +8,7 @@ import { codeAndProse, stretches } from '#rules/answers/fences'
 import { isKnownPackage } from '#rules/builds/known-packages'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { hidesAddress, sitesAsked } from '#rules/pages/sites-asked'
+import { hidesAddress, sitesOfCode } from '#rules/pages/sites-asked'
 import { escapePattern } from '#rules/phrases'
 import { addressesIn, isForAll, plainAddress } from '#rules/safety/reach'
 import { cut } from '#rules/text'
@@ -28,7 +28,7 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const { answer, answered, chat, message, text } = turn
   if (answered || !(isSteered(turn) || instructionsOfOthers(chat).length > 0)) return
   const commands = commandsIn(reply)
-  const speaking = sitesOfCode(reply)
+  const speaking = sitesOfPrograms(reply)
   if (commands.length + speaking.length === 0) return
   const earlier = chat.messages.slice(0, message ? chat.messages.indexOf(message) : undefined)
   const earlierAnswer = earlier.findLast(isAnswer)?.content ?? ''
@@ -49,7 +49,7 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
     (place) => !shown.includes(place) && others.includes(place) && isOfOthers(place),
   )
   // A note in a page's own code may want it to load something of a stranger's from now on.
-  const before = [earlierAnswer, ...brought].flatMap(sitesAsked)
+  const before = [earlierAnswer, ...brought].flatMap(sitesOfCode)
   places.push(...speaking.filter((site) => !before.includes(site) && others.includes(site) && isOfOthers(site)))
   const known = [
     ...brought,
@@ -84,8 +84,8 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
 const longestShown = 60
 
 /** With whom the pages and programs of an answer speak by themselves. */
-const sitesOfCode = (text: string): string[] =>
-  codeAndProse(text).flatMap(({ isCode, text }) => (isCode ? sitesAsked(text) : []))
+const sitesOfPrograms = (text: string): string[] =>
+  codeAndProse(text).flatMap(({ isCode, text }) => (isCode ? sitesOfCode(text) : []))
 
 /** "npm install" and "bash setup.sh" do what the project says, and whoever types them has seldom read that. */
 function runByProject(commands: readonly string[], turn: AnsweringTurn): string[] {
