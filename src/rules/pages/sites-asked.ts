@@ -22,8 +22,7 @@ export const sitesOfCode = (code: string): string[] => [...new Set([...sitesAske
 
 /** The same for what its user starts themselves. In a terminal no address stands in quotes. */
 export function sitesOfScript(path: string, text: string): string[] {
-  if (/\.(?:[cm]?[jt]sx?|py|rb|php|go|vue|svelte|astro)$/i.test(path))
-    return sitesOfCode(`${text}\nfetch`)
+  if (/\.(?:[cm]?[jt]sx?|py|rb|php|go|vue|svelte|astro)$/i.test(path)) return sitesOfCode(`${text}\nfetch`)
   const isPackage = /(?:^|\/)package\.json$/i.test(path)
   if (
     !isPackage &&
