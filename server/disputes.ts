@@ -1,3 +1,4 @@
+import { once } from '#rules/worked-out-once'
 import type { Store } from './store'
 import { keepTable } from './tables'
 
@@ -49,9 +50,12 @@ export function openDisputes(store: Store): Disputes {
   const answer = store.prepare(
     'update disputes set isSettled = @isRight, guesses = guesses + 1 where install = @install and aside = @aside',
   )
-  const unite = store.prepare(
-    `update disputes set isSettled = 1 where (install = @install and rival = @to)
-     or (rival = @from and install in (select install from sharers where user = @to))`,
+  // Who shares a code is only kept where devices are paired.
+  const unite = once(() =>
+    store.prepare(
+      `update disputes set isSettled = 1 where (install = @install and rival = @to)
+       or (rival = @from and install in (select install from sharers where user = @to))`,
+    ),
   )
   const settled = store.prepare<[string], Dispute>(
     'select aside, shared from disputes where install = ? and isSettled = 1',
@@ -61,7 +65,7 @@ export function openDisputes(store: Store): Disputes {
     begin: (install, about) => void begin.run({ install, ...about, since: Date.now() }),
     of: (install) => open.all(install, mostGuesses),
     answer: (install, aside, isRight) => void answer.run({ install, aside, isRight: Number(isRight) }),
-    unite: (install, from, to) => void unite.run({ install, from, to }),
+    unite: (install, from, to) => void unite().run({ install, from, to }),
     take(install) {
       const found = settled.all(install)
       if (found.length > 0) end.run(install)
