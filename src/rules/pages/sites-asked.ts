@@ -155,7 +155,7 @@ function hostsCalled(code: string): string[] {
 }
 const longestLine = 1000
 const reaching =
-  /\b(?:host(?:_?name)?|base_?url|endpoint|server|smtp\w*|ftp\w*|imap\w*|telnet\w*|socket\w*|create_connection|(?:net|dns|tls|https?)\.\w+|lookup\w*|resolve[46]?|gethostby\w+|dial\w*|fsockopen|Net::\w+|HTTPS?Connection|curl|wget|io|connect)\b["']?\s*[(:=,.\s][^;{}]{0,40}$/i
+  /\b(?:host(?:_?name)?|base_?url|endpoint|server|smtp\w*|ftp\w*|imap\w*|telnet\w*|socket\w*|create_connection|(?:net|dns|tls|https?)\.\w+|lookup\w*|resolve[46]?|gethostby\w+|dial\w*|fsockopen|Net::\w+|HTTPS?Connection|curl|wget|io|connect)\b(?!\.(?:on|once|off|emit|to|in|join)\b)["']?\s*[(:=,.\s][^;{}]{0,40}$/i
 const placeInCode =
   /(?<=["'`]|\b(?:curl|wget)\s(?:-[^\s"'`]+\s)*)((?:[a-z][a-z\d+]*:\/\/(?:[^\s"'`/@]*@)?|\/\/|[\w.+-]+@|\.)?)((?:[a-z\d-]+\.)+[a-z]{2,24})(?=["'`:/?])/g
 
