@@ -65,7 +65,7 @@ export interface Worker {
   clearProfile(owner: string, profile: string): Promise<void>
   renameProfile(owner: string, from: string, to: string): Promise<void>
   /** All sign-ins of an owner, who has another name now. Under the former one nobody finds them any more. */
-  giveProfiles(from: string, to: string): Promise<void>
+  giveProfiles(from: string, to: string, isAdded?: boolean): Promise<void>
   close(): Promise<void>
 }
 
@@ -285,13 +285,14 @@ export function openWorker(settings: Settings): Worker {
       rmSync(fresh, { recursive: true, force: true, maxRetries: 5 })
       renameSync(old, fresh)
     },
-    async giveProfiles(from, to) {
+    async giveProfiles(from, to, isAdded = false) {
       const [old, fresh] = [ownerFolder(from), ownerFolder(to)]
-      if (old === fresh || !existsSync(old)) return
+      const isDone = () => old === fresh || !existsSync(old) || (isAdded && existsSync(fresh))
+      if (isDone()) return
       const isOfThem = (open: string) => [old, fresh].some((folder) => open.startsWith(join(folder, '/')))
       await Promise.all([...browsers.keys()].filter(isOfThem).map(quit))
       // Whoever has asked for the same meanwhile has done it.
-      if (!existsSync(old)) return
+      if (isDone()) return
       rmSync(fresh, { recursive: true, force: true, maxRetries: 5 })
       renameSync(old, fresh)
     },

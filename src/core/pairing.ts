@@ -4,7 +4,7 @@ import { guard } from '#core/guard'
 import { writeLasting } from '#core/late-writes'
 import { endOffer } from '#core/restore-answer'
 import { PAIR_CODE, pairSecret150, secureRandom, syncKey150, userKey76 } from '#core/sync-key'
-import { leaveFormerKey } from '#relay/former-key'
+import { joinFromFormerKey, leaveFormerKey } from '#relay/former-key'
 import { foldPairCode, makePairCode, pairCodeProblem150 } from '#rules/safety/pairing'
 
 const madeAt = 'vexora_pair150_at'
@@ -32,7 +32,9 @@ export function pairFromCode150(typed: string): boolean {
   if (pairCodeProblem150(typed)) return false
   const code = foldPairCode(typed)
   if (code === pairSecret150()) return true
+  const former = syncKey150()
   if (!take(code)) return false
+  void guard('Bringing along what lay under the former key', () => joinFromFormerKey(former), undefined)
   // Who types it in wants both to hold the same: nothing is left to ask.
   endOffer()
   return true

@@ -14,6 +14,10 @@ export function leaveFormerKey(key: string): Promise<void> {
   return moveFromFormerKey()
 }
 
+/** The same for one that has taken the key of another device, which may have all of that as well. */
+export const joinFromFormerKey = (key: string): Promise<void> => leaveFormerKey(joining + key)
+const joining = '+'
+
 let underWay: Promise<void> | undefined
 
 /** Until the server has done it, also in later pages. */
@@ -27,7 +31,11 @@ export function moveFromFormerKey(): Promise<void> {
 /** Whoever unpairs two devices has had a key for a moment only, and something may lie there already. */
 async function leaveEach(): Promise<void> {
   for (let [former] = formerKeys(); former && RELAY65; [former] = formerKeys()) {
-    const request = { method: 'POST', headers: hostedHeaders75(), body: JSON.stringify({ former }) }
+    const request = {
+      method: 'POST',
+      headers: hostedHeaders75(),
+      body: JSON.stringify({ former: former.replace(joining, ''), joins: former.startsWith(joining) }),
+    }
     const signal = AbortSignal.timeout(patience)
     const answer = await fetch(`${RELAY65}/former-key`, { ...request, signal }).catch(() => null)
     // A server that knows no such thing, or no such key, never will.

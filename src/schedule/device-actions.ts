@@ -153,7 +153,7 @@ async function isAtHand(code: string): Promise<boolean> {
   let isGone = !isThere
   if (isThere) {
     const number = await promptSheet176('Which number does your other device show?', {
-      label: `${name} shows it now, under Settings → Devices. If that isn’t a device of your own, stop here: whoever has it would read all your chats.`,
+      label: `${name} shows it now, under Settings → Devices. If that isn’t a device of your own, stop here: whoever has it would read all your chats, and use the browser where you are signed in.`,
       placeholder: 'Four digits',
       maxlength: 4,
       confirmLabel: 'Pair',
@@ -171,7 +171,7 @@ async function isAtHand(code: string): Promise<boolean> {
   return confirmDlg132('Pair without your other device?', `${whose}${whoReads}`, 'Pair')
 }
 const whoReads =
-  'Whoever has this code then reads all your chats and all that Vexora knows of you, from now on too. Go on only if you wrote it down yourself, from a device of your own. If a letter, a mail or a caller gave it to you, cancel.'
+  'Whoever has this code then reads all your chats and all that Vexora knows of you, from now on too, and uses the browser where you are signed in. Go on only if you wrote it down yourself, from a device of your own. If a letter, a mail or a caller gave it to you, cancel.'
 
 /** True when this device is paired now. A letter that calls a stranger's code a repair would have them read everything. */
 export async function pairWith150(code: string): Promise<boolean> {

@@ -279,3 +279,19 @@ test('a page and a key that were made on a lost phone stay with the user, whatev
     (await (await ask('/relay/v1/keys', as('own', key))).json()).keys.map((one: { revoked: boolean }) => one.revoked)
   expect([await keysOf(taken), await keysOf(fresh)]).toEqual([[], [true]])
 })
+
+test.each([
+  ['brings along its sign-ins and its keys for other programs', false, [true, 1]],
+  ['leaves both with the tablet that shares them, too', true, [false, 0]],
+])('a device that takes the code of another one %s', async (_, hasTablet, expected) => {
+  const { ask, dataDir } = localApp()
+  const [own, shared] = ['a'.repeat(32), 'b'.repeat(32)]
+  const folderOf = (key: string) =>
+    join(dataDir, 'browser', createHash('sha256').update(key).digest('hex').slice(0, 24))
+  mkdirSync(folderOf(own), { recursive: true })
+  await ask('/relay/v1/keys', { ...as('laptop', own), body: { name: 'mine' } })
+  for (const name of hasTablet ? ['laptop', 'tablet'] : ['laptop']) await ask('/relay/scheduler/due', as(name, own))
+  await ask('/relay/former-key', { ...as('laptop', shared), body: { former: own, joins: true } })
+  const { keys } = await (await ask('/relay/v1/keys', as('laptop', shared))).json()
+  expect([existsSync(folderOf(shared)), keys.length]).toEqual(expected)
+})

@@ -135,6 +135,20 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     return handOn(rival, shared)
   })
 
+  /** Whoever types in the code of another device has nobody left who shares the former key, unless others had it as well. */
+  const join = store.transaction((former: string, key: string, from: string, to: string, install: string) => {
+    const isShared = store.prepare('select 1 from sharers where user = ? and install <> ?').get(from, install)
+    // What lies under one that was left by now is from whoever was shut out.
+    if (isShared || store.prepare('select 1 from leavers where former = ?').get(from)) return false
+    for (const table of underDigest)
+      store.prepare(`update or ignore ${table} set owner = ? where owner = ?`).run(to, from)
+    for (const table of ['approvals', 'hostedPages', 'chatFolders'])
+      store.prepare(`update or ignore ${table} set user = ? where user = ?`).run(to, from)
+    store.prepare('update public_keys set owner = ? where owner = ?').run(key, former)
+    handOn(from, to)
+    return true
+  })
+
   relay.use(async (context, next) => {
     const asker = askerOf(context)
     if (!asker.install || !asker.user) return next()
@@ -158,13 +172,18 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
   })
 
   relay.post('/former-key', async (context) => {
-    const former = textOf(recordOf(await readJson(context)).former)
+    const body = recordOf(await readJson(context))
+    const former = textOf(body.former)
     const key = context.req.header('X-Vexora-User-Key') ?? ''
     const { install, user } = askerOf(context)
     if (!install || !isKey(key) || !isKey(former) || key === former) {
       return context.json({ ok: false, error: 'A device that has another key now sends its former one.' }, 400)
     }
     const from = createHash('sha256').update(former).digest('hex')
+    if (body.joins === true) {
+      if (join.immediate(former, key, from, user, install)) await browser.giveProfiles(from, user, true)
+      return context.json({ ok: true })
+    }
     const profiles = move.immediate(former, key, from, user, install)
     if (profiles) await browser.giveProfiles(...profiles)
     // Its reminders are told to all devices of the user, and the one that was shut out is none of them.
