@@ -93,9 +93,10 @@ function calledAnew(what: string, text: string): Order | null {
   return isSame ? kind.order(id, 'rename', begunLarge(withTheRest(title, text))) : null
 }
 
-/** What stands around it stays. “Bella’s owner: 07700 …”, of “Pugs’ owner: 07700 …”, brings its own name along. */
-function exchangedPart({ note, line, start, end }: Part, text: string): Order {
-  const from = headOf(text) && start === headOf(line).length ? 0 : start
+/** What stands around it stays. “Bella’s owner: 07700 …”, for “Pugs’ owner: 07700 …”, brings its own name along, and “Tom: 0770 …” none for all “Numbers: ”. */
+function exchangedPart({ note, line, start, end }: Part, what: string, text: string): Order {
+  const head = headOf(line)
+  const from = headOf(text) && start === head.length && wordsShared(what, head) > 0 ? 0 : start
   const now = line.slice(0, from) + (from === 0 ? begunLarge(text.trim()) : text.trim()) + line.slice(end)
   return {
     intent: 'note_action',
@@ -168,7 +169,7 @@ export const changeWishes: Wish[] = [
       if (grown) return grown.kind.order(grown.id, 'add', text)
       const { what = '' } = found
       const part = text ? partNamed(what, text) : null
-      if (part) return withTeller(exchangedPart(part, text!), part, found.place)
+      if (part) return withTeller(exchangedPart(part, what, text!), part, found.place)
       const place = text
         ? (lineAbout(what) ?? lineOfNoteCalled(what, text) ?? lineSaidAnew(text) ?? lineMeant(what, clause))
         : null

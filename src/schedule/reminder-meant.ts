@@ -34,8 +34,10 @@ import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { untilLastDay, withoutLength } from '#schedule/last-day-said'
 import { ordersAlarm, sleepsNow } from '#schedule/time-of-model'
+import { clausesOf } from '#wishes/clauses'
 import { sayingOf } from '#wishes/patterns'
-import { is, said, says } from '#wishes/said'
+import { is, isFiller, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
 
 declare module '#wishes/intents' {
@@ -271,9 +273,16 @@ function eachBefore(message: string, at: string): SpokenTime | null {
   return { ...event, said: { ...event.said, clock: { h: written.h, mi: written.mi, isExact: true } } }
 }
 
-/** "Every 6 hours, tell me the next one": the others aren't asked for. "Every day from next Monday" is all of them. */
+/** "Every 6 hours, tell me the next one": that is all it asks for. "Every Monday, starting with the next one" and "every evening for the next 4 days" are all of them. */
 const wantsNextAlone = (message: string): boolean =>
-  said(message).pieces.some((piece, at, pieces) => is(piece, 'onward') && !is(pieces[at + 1], 'time', 'when'))
+  clausesOf(message).some((clause) => {
+    const { pieces } = said(clause)
+    const next = pieces.findIndex((piece) => is(piece, 'onward'))
+    const rest = pieces.slice(next + 1)
+    return (
+      next >= 0 && isToldAsOrder(clause) && timesIn(clause).length === 0 && rest.every((piece) => isFiller(piece.text))
+    )
+  })
 
 /** "No more than every 6 hours, tell me when he can have more" */
 const asksWhenAgain = (message: string, { said: { everyMinutes } }: SpokenTime): boolean =>

@@ -544,6 +544,8 @@ test.each([
   ['rappelle-moi matin et soir à 8h et 20h la pilule', 'tous les jours 8:00', '08:00'],
   ['morning and evening at 8 remind me of the drops', 'every day 8:00', '08:00'],
   ['in the evening at 8 remind me of the drops', 'every day 8:00', '20:00'],
+  ['remind me every monday at 8, starting with the next one, to take my tablet', 'Monday 8:00', '08:00'],
+  ['rappelle-moi tous les lundis à 8h, à partir du prochain, la pilule', 'Monday 8:00', '08:00'],
 ])('“%s” comes every day, though a model writes “%s”', (clause, time, hour) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'take my tablet' }, clause)!.schedule!.args).toMatchObject({ time: hour })

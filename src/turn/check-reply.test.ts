@@ -195,6 +195,11 @@ test.each([
   ['crea un proyecto jardín', 'Lo siento, no puedo crear proyectos.', true],
   ['make a project plan for the wedding', 'June: book the hall. July: invite everybody.', false],
   ['how is the garden project going', 'You have planted the beans.', false],
+  ['create a project name for our garden club', 'Green Hands.', false],
+  ['i start a project at work tomorrow, a bit nervous', 'Good luck, you will do fine.', false],
+  ['fais un projet de lettre pour mon propriétaire', 'Monsieur, le chauffage est en panne depuis lundi.', false],
+  ['haz un proyecto de carta corto para el casero', 'Estimado señor: la caldera no funciona.', false],
+  ['mach ein projekt draus, nur drei schritte', '1. Keller leeren. 2. Streichen. 3. Regal bauen.', false],
 ])('who orders “%s” and is answered “%s” is told where projects are made: %s', async (text, reply, isLed) => {
   const answer = await checked(text, reply)
   expect(answer.includes('“+”') || answer.includes('„+“') || answer.includes('«+»')).toBe(isLed)

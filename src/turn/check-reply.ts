@@ -172,13 +172,12 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
 
 const shortClaim = 200
 
-/** "Create a project called Garden" – "I've created it!", or "I can't": only the user can, and is told where. */
+/** "Create a project called Garden" – "I've created it!", or "I can't": only the user can, and is told where. A name for a project, or a draft, is an answer. */
 function leadToProjects(turn: AnsweringTurn, reply: string): string | null {
   const { text, chat, dispatch } = turn
   const isOrdered = newProject.test(text) && !chat.build && !dispatch.handled && !isMedia(turn)
-  return isOrdered && reply.length < shortClaim && !/[?？]/.test(reply)
-    ? settingsSays(heardIn(turn))('at.project')
-    : null
+  const isVain = claimsDeed(text, reply, true) || saysItCannot(reply)
+  return isOrdered && isVain && reply.length < shortClaim ? settingsSays(heardIn(turn))('at.project') : null
 }
 const newProject = saying('newProject')
 

@@ -1,3 +1,4 @@
+import { isAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
@@ -23,9 +24,13 @@ export function maybeLearn(text: string, chat: Chat | null = openChat()): void {
   const { longTerm } = state
   if (name) longTerm.identity = withName(longTerm.identity, name)
   if (preference) longTerm.preferences = withPreference(longTerm.preferences, preference)
-  const isNew = fact !== null && addFact(fact, { source: 'user', chatId: chat?.id ?? null })
+  // "The delivery dates", of an answer, says none of them. Where nothing was told yet, "the boiler leaks" is all there is.
+  const isTold = fact !== null && !(nameAlone.test(fact) && chat?.messages.some(isAnswer))
+  const isNew = isTold && addFact(fact, { source: 'user', chatId: chat?.id ?? null })
   if (name || preference || isNew) save()
 }
+
+const nameAlone = /^the [\p{L}-]+ [\p{L}-]+[\s.!]*$/iu
 
 /** "Do you remember that I like tea?" and "Don't remember …" are none; "Could you remember …?" is. */
 const leadToPreference =
@@ -41,7 +46,7 @@ const leadsToFact = [
  * the number, "the one for adults", or nothing.
  */
 const noFact =
-  /^(?:the [\p{L}-]+ [\p{L}-]+[\s.!]*$|(?:for|the|these|those|my|your|his|her|its|our|their) (?:(?:phone|new|old|exact|full|mobile|home|e?mail) ){0,2}[\p{L}-]+[\s.!]*$|the (?:ones?|first|second|third|last|others?)(?!\w)|to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|s?he|they|er|él|ella|you(?:'re|\s+are))(?!\w)|.{0,2}$)|[?:]\s*$/iu
+  /^(?:(?:for|the|these|those|my|your|his|her|its|our|their) (?:(?:phone|new|old|exact|full|mobile|home|e?mail) ){0,2}[\p{L}-]+[\s.!]*$|the (?:ones?|first|second|third|last|others?)(?!\w)|to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|s?he|they|er|él|ella|you(?:'re|\s+are))(?!\w)|.{0,2}$)|[?:]\s*$/iu
 
 export function saidOutright(message: string): SaidOutright {
   const text = withoutOrders(plain(message))

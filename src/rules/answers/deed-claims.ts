@@ -28,7 +28,7 @@ const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|sched
 const done = `${sent}|messaged|called|phoned|bought|turned|switched|set|added|created|placed|asked|told|updated|signed|subscribed|registered|checked|started|locked|closed|reopened|merged|commented|labell?ed|assigned|renamed|moved|uploaded|appended|inserted|marked|completed|saved|stored|noted|logged|ticked|crossed|jotted|removed (?:it|that|the reminder)`
 const gesendet =
   'gesendet|geschickt|verschickt|gemailt|gebucht|reserviert|bestellt|gekauft|bezahlt|überwiesen|eingeschaltet|ausgeschaltet|eingestellt|eingetragen|gelöscht|gedruckt|storniert|gekündigt|verlängert|gepostet|blockiert'
-const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|unterschrieben|gestartet|geschlossen|kommentiert|hinzugefügt|hochgeladen|umbenannt|geändert|abgehakt|gespeichert|notiert|vermerkt|gestrichen`
+const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|angelegt|unterschrieben|gestartet|geschlossen|kommentiert|hinzugefügt|hochgeladen|umbenannt|geändert|abgehakt|gespeichert|notiert|vermerkt|gestrichen`
 const enviado = '(?:enviad|mandad|reservad|pedid|comprad|pagad|encendid|apagad|borrad|cancelad|publicad|bloquead)[oa]s?'
 const hecho = `${enviado}|llamado|puesto|añadido|creado|impreso|cerrado|comentado|agregado|subido|cambiado|marcado|guardado|anotado|apuntado|registrado|tachado|quitado el recordatorio`
 const envoye =
@@ -90,7 +90,7 @@ const languages: readonly Speech[] = [
     ),
     claims: [
       claim(
-        `j'ai(?: bien| déjà)? (?:${envoye}|(?:appelé|prévenu|informé|déplacé|décalé|enregistré|noté|coché)e?s?|ajouté|mis|retiré le rappel)`,
+        `j'ai(?: bien| déjà)? (?:${envoye}|(?:appelé|prévenu|informé|déplacé|décalé|enregistré|noté|coché)e?s?|ajouté|créé|mis|retiré le rappel)`,
       ),
       claim(`(?:est|sont|a été|ont été)(?: bien| déjà| maintenant)? (?:${envoye}|en route)`),
     ],
@@ -105,7 +105,7 @@ const languages: readonly Speech[] = [
     ),
     claims: [
       claim(
-        `ho(?: già| appena)? (?:${inviato}|chiamato|messo|aggiunto|salvato|annotato|segnato|appuntato|registrato|impostato|(?:tolto|rimosso|spostato) il promemoria)`,
+        `ho(?: già| appena)? (?:${inviato}|chiamato|messo|aggiunto|creato|salvato|annotato|segnato|appuntato|registrato|impostato|(?:tolto|rimosso|spostato) il promemoria)`,
       ),
       claim(`(?:è|sono|è stat[oa]|sono stat[ie])(?: già| ora)? (?:${inviato}|in arrivo)`),
     ],
@@ -120,7 +120,7 @@ const languages: readonly Speech[] = [
     ),
     claims: [
       claim(
-        '(?:enviei|mandei|liguei|desliguei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei|adicionei|guardei|salvei|anotei|registrei|marquei|(?:tirei|removi) o lembrete)',
+        '(?:enviei|mandei|liguei|desliguei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei|adicionei|criei|guardei|salvei|anotei|registrei|marquei|(?:tirei|removi) o lembrete)',
       ),
       claim(`(?:foi|foram|está|estão)(?: já| agora)? (?:${feito}|a caminho)`),
     ],

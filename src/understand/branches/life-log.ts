@@ -232,7 +232,9 @@ function orderNamed(asked: Asked, written: string, message: string): string {
   if (!name || !generation) return name
   const before = (generation.logged ?? []).filter((one) => one === name).length
   const [amount] = amountsIn(withoutDates(written))
-  const isSaidAgain = amountsIn(message).filter(({ value }) => value === amount?.value).length > before
+  // "20 euros of petrol, 20 litres" is one.
+  const isThat = ({ value, unit }: Amount) => value === amount?.value && (!unit || !amount.unit || unit === amount.unit)
+  const isSaidAgain = amountsIn(message).filter(isThat).length > before
   generation.logged = [...(generation.logged ?? []), name]
   return before > 0 && isSaidAgain ? `${name}-${before}` : name
 }
