@@ -20,7 +20,7 @@ import {
 import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
-import { addDays, dayText, instantIn, partsIn, twoDigits, wallText } from '#rules/time/calendar'
+import { addDays, dayText, instantIn, partsIn, twoDigits, type WallTime, wallText } from '#rules/time/calendar'
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
@@ -281,10 +281,21 @@ export function ofSame(whole: string, chat?: Chat): SpokenReminder | null {
     if (hasDay(said)) return ruleArgumentsOf({ ...time, said: { clock, ...said } }, now, zone)?.at
     // "Anche alle 20" is on the same day.
     const sameDay = { ...day, ...hourCloseTo(said.clock!, then, zone) }
-    return instantIn(sameDay, zone) > now ? wallText(sameDay) : ruleArgumentsOf(time, now, zone)?.at
+    if (instantIn(sameDay, zone) > now) return wallText(sameDay)
+    return said.clock!.isExact ? ruleArgumentsOf(time, now, zone)?.at : wallText(nextOnDial(said.clock!, now, zone))
   })
   const [at, ...others] = each.flatMap((one) => one ?? [])
   return at ? { text: last.text, args: { at: others.length > 0 ? [at, ...others] : at } } : null
+}
+
+/** "Again at 6", once the syrup of ten in the evening was given, is at six in the morning. */
+function nextOnDial({ h, mi }: Pick<WallTime, 'h' | 'mi'>, now: number, zone: string): WallTime {
+  const today = partsIn(now, zone)
+  const those = [h % 12, (h % 12) + 12, (h % 12) + 24].map((hour) => ({
+    ...addDays(today, Math.floor(hour / 24)),
+    ...{ h: hour % 24, mi },
+  }))
+  return those.find((one) => instantIn(one, zone) > now)!
 }
 
 /** "She's out, tomorrow same time" */

@@ -21,7 +21,7 @@ import { textOf } from '#rules/text'
 import { addDays, dayText, hourText, partsIn, weekdayOf } from '#rules/time/calendar'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
-import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
+import { isOnce, nextFire, parseDays, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { from, until } from '#rules/time/time-reader'
 import { isInPart, parts } from '#rules/time/time-words'
 import { beforeTold, besideEvent, besideLast, isOfUnknownDay } from '#schedule/before-event'
@@ -148,7 +148,9 @@ const firstOfTwo =
 
 /** The same for one that is there and comes at another time. */
 export function newTimeMeant(given: Found, clause: string, chat?: Chat): string {
-  const found: Found = given.time ? { ...given, time: onEachOfDays(withDayRead(given.time, clause), clause) } : given
+  const found: Found = given.time
+    ? { ...given, time: onEachOfDays(withDayRead(given.time, clause), clause, chat) }
+    : given
   const { way = '', what = '', time = '' } = found
   // "Later" names no time, and a model makes one up.
   if (way.startsWith('move') && isJustLater(time || clause) && cameJustNow()) return inAWhile
@@ -158,13 +160,21 @@ export function newTimeMeant(given: Found, clause: string, chat?: Chat): string 
   return movedAsWritten(timeForSeries(found, clause, chat), clause)
 }
 
-/** "Sundays at 8", "la domenica alle 20", for which a model writes "Sunday 20:00": that is said of all that come then, and not of the next one. */
-function onEachOfDays(written: string, clause: string): string {
+/**
+ * "Sundays at 8", "la domenica alle 20", for which a model writes "Sunday 20:00": that is said of all that come then, and not of the next one. So is
+ * "Thursday half past", right after "every Tuesday and Thursday at 5".
+ */
+function onEachOfDays(written: string, clause: string, chat?: Chat): string {
   const { every, weekdays, clock } = wholeTime(written)?.said ?? {}
-  const told = weekdays && timesIn(clause).find(({ said }) => String(said.weekdays) === String(weekdays))
+  if (!weekdays || !clock || every) return written
+  const told = timesIn(clause).find(({ said }) => String(said.weekdays) === String(weekdays))
+  const days = parseDays(justSet(chat)?.rule?.days)
+  const isOneOfFew = days.length > 1 && days.length <= few && weekdays.every((day) => days.includes(day))
   const isEach = told && (told.said.every === 'week' || beforeEachDay.test(clause.slice(told.start)))
-  return clock && !every && isEach ? `every ${written}` : written
+  return isEach || isOneOfFew ? `every ${written}` : written
 }
+/** Of five or seven, "Friday at 5" may as well be this Friday. */
+const few = 3
 const beforeEachDay = new RegExp(`^(?:${sayingOf('beforeEachDay')})\\s`, 'iu')
 
 /** "Tomorrow, same time" is the hour and the thing of the one that was spoken of, where a model has made a thing of these words. */

@@ -147,7 +147,7 @@ const leastApart = 4
  */
 export function saysMoreOfTime(message: string, thing: string, isOnce = false): boolean {
   if (isRelative(message)) return false
-  const said = message.replace(beginsNow, ' ').replace(oncePer, ' ').replace(eachOfThose, ' ')
+  const said = [beginsNow, oncePer, eachOfThose, daysOff].reduce((left, one) => left.replace(one, ' '), message)
   const rest = timesIn(said).reduceRight((left, { start, end }) => `${left.slice(0, start)} ; ${left.slice(end)}`, said)
   const own = new Set(thing.toLowerCase().match(/[\p{L}\p{M}\d]+/gu))
   const pieces = piecesOf(rest).filter(({ start, end }) => !own.has(rest.slice(start, end).toLowerCase()))
@@ -186,6 +186,10 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
 /** "Every other Thursday, starting this week" begins when it would anyway. */
 const beginsNow =
   /(?<!\p{L})(?:(?:starting|beginning|from|as of)(?: from)? (?:this week|today|now)|ab (?:dieser woche|heute|jetzt|sofort)|(?:empezando|a partir de|desde) (?:esta semana|hoy|ahora|ya)|(?:à partir de|dès) (?:cette semaine|aujourd['’]hui|maintenant)|(?:da|a partire da) (?:questa settimana|oggi|ora)|a partir d(?:esta semana|e hoje|e agora))(?!\p{L})/giu
+
+/** "Not on my days off, that's Wednesdays" */
+const daysOff =
+  /(?<!\p{L})(?:days? off|freien? tage?n?|d[ií]as? libres?|jours? (?:off|de (?:repos|congé))|giorn[oi] (?:liber[oi]|di riposo)|dias? de folga)(?!\p{L})/giu
 
 /** "Once a week, on Sunday morning" is every Sunday. */
 const oncePer =

@@ -63,6 +63,9 @@ const called: Readonly<Record<string, string>> = {
   'Asia/Hong_Kong': 'hongkong, 香港',
   'Asia/Dubai': 'abu dhabi, uae, dubái',
   'Australia/Sydney': 'sídney, canberra',
+  'Pacific/Auckland':
+    'auckland, wellington, new zealand, nz, neuseeland, nueva zelanda, nouvelle-zélande, nuova zelanda, nova zelândia',
+  'Pacific/Honolulu': 'honolulu, hawaii, hawái, hawaï',
   UTC: 'greenwich, greenwich mean, zulu',
 }
 

@@ -38,7 +38,7 @@ export async function listReminders(
   const tell = scheduleSays(text)
   if (days.length > 0) return listDays(chat, tasks, days, text, question)
   // "What time do I call Fay tomorrow?", of what comes every day: tomorrow's may have been skipped.
-  const day = tasks.every(({ copy }) => isOnce(copy?.rule) === false) ? spanOfList(question) : null
+  const day = tasks.some(({ copy }) => isOnce(copy?.rule) === false) ? spanOfList(question) : null
   if (day && day.to - day.from < 2 * DAY_MS && day.to > Date.now()) {
     if (comingWithin(tasks, day).length > 0) return listDays(chat, tasks, [day], text, question)
     return say(chat, [tell('noneThen'), ...tasks.map((one) => `- ${one.title}${comesAt(one, text)}`)].join('\n'))
