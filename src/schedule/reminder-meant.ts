@@ -35,7 +35,7 @@ import { replacedBy } from '#schedule/correct-last-reminder'
 import { untilLastDay, withoutLength } from '#schedule/last-day-said'
 import { ordersAlarm, sleepsNow } from '#schedule/time-of-model'
 import { clausesOf } from '#wishes/clauses'
-import { sayingOf } from '#wishes/patterns'
+import { saying, sayingOf } from '#wishes/patterns'
 import { is, isFiller, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
@@ -284,13 +284,17 @@ const wantsNextAlone = (message: string): boolean =>
     )
   })
 
-/** "No more than every 6 hours, tell me when he can have more" */
+/** "No more than every 6 hours, tell me when he can have more". "She eats every 3 hours, tell me when it's time" wants each of them. */
 const asksWhenAgain = (message: string, { said: { everyMinutes } }: SpokenTime): boolean =>
   everyMinutes !== undefined &&
   said(message).pieces.some(
-    (piece, at, pieces) => is(piece, 'remind', 'tell') && asksWhen.test(`${piece.text} ${pieces[at + 1]?.text ?? ''}`),
+    (piece, at, pieces) =>
+      is(piece, 'remind', 'tell') &&
+      asksWhen.test(`${piece.text} ${pieces[at + 1]?.text ?? ''}`) &&
+      mayAgain.test(message.slice(piece.end)),
   )
 const asksWhen = new RegExp(`\\s(?:${sayingOf('ifOrWhen')})(?!\\p{L})`, 'iu')
+const mayAgain = saying('couldItBe')
 
 /** "They close early on Wednesdays. Put it back" tells why, and not how often. */
 function isOfOthers(message: string, { start }: SpokenTime): boolean {

@@ -552,6 +552,16 @@ test.each([
 })
 
 test.each([
+  ['baby eats every 3 hours, tell me when its time', true],
+  ['no more than every 3 hours, tell me when he can have more', false],
+  ['shes on it every 3 hours, remind me of the next one', false],
+])('of “%s” a model’s one time is the first of many: %s', (clause, isEach) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const { args } = order!({ time: 'tomorrow 17:00', what: 'syrup' }, clause)!.schedule!
+  expect(args?.every_minutes).toBe(isEach ? 180 : undefined)
+})
+
+test.each([
   ['todos os dias 7:00 até 12 de junho', 'os comprimidos todos os dias às 7, até sexta', 2],
   ['every day 7:00 until 12 June', 'pillerne klokken 7 hver dag til fredag', 2],
   ['every day 7:00', 'pillerne klokken 7 hver dag', undefined],

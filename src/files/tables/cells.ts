@@ -114,10 +114,11 @@ export const unitIn = (cell: string): string => partsOf(cell)?.unit ?? ''
 
 /** What the numbers of a column count, such as "€". Null when its cells count different things: then it holds words. */
 export function unitOf(cells: readonly string[]): string | null {
-  const all = new Set(cells.flatMap((cell) => (Number(cell) === 0 ? [] : (partsOf(cell)?.unit ?? []))))
-  const units = [...all].filter(Boolean)
-  // A discount of 10% stands among prices.
-  const isMixed = units.length > 1 || (all.has('%') && all.has(''))
+  const all = cells.flatMap((cell) => (Number(cell) === 0 ? [] : (partsOf(cell)?.unit ?? [])))
+  const units = [...new Set(all)].filter(Boolean)
+  // A discount of 10% stands among prices. Among percents, a bare 90 is one of them.
+  const percents = all.filter((unit) => unit === '%').length
+  const isMixed = units.length > 1 || (percents > 0 && percents * 2 <= all.length)
   return isMixed ? null : (units[0] ?? '')
 }
 

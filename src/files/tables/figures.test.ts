@@ -109,12 +109,17 @@ test('euros and yen are not added up, and a discount in percent makes no percent
   const spent = '## CSV: a.csv\n| What | Paid | In |\n| Hotel | 100 | EUR |\n| Train | 3000 | JPY |\n| Tea | 50 | EUR |'
   const told = figuresFor(spent, 'What did I spend?', 900, today)
   expect(told).toContain('Paid: sum 150 in EUR and 3,000 in JPY, which make no sum together')
+  const sold =
+    '## CSV: a.csv\n| What | Qty | Price | In |\n| Mug | 3 | 12.50 | EUR |\n| Bowl | 5 | 20.00 | USD |\n| Cup | 1 | 9.00 | EUR |'
+  expect(figuresFor(sold, 'How many did I sell?', 900, today)).toMatch(/Price: sum 21\.50 in EUR.*Qty: sum 9,/)
   const signed = '## Sheet: a\nWhat | Paid\nHotel | 100 €\nTrain | 200 $\nTea | 50 €'
   expect(figuresFor(signed, 'What did I spend?', 900, today)).toContain('Paid: sum 150 in € and 200 in $, which')
   const offer = '## CSV: a.csv\n| What | Price |\n| Roof | 100 |\n| Door | 200 |\n| Discount | 10% |'
   expect(figuresFor(offer, 'What is the price?', 900, today)).not.toMatch(/average|sum/)
   const shares = '## CSV: a.csv\n| Who | Share |\n| Ann | 60% |\n| Ben | 0 |\n| Eve | 40% |'
   expect(figuresFor(shares, 'Who has what?', 900, today)).toContain('average 33.33 %')
+  const scores = '## CSV: a.csv\n| Who | Score |\n| Ann | 80% |\n| Ben | 75% |\n| Cid | 90 |\n| Dee | 60% |'
+  expect(figuresFor(scores, 'What is the average?', 900, today)).toContain('average 76.25 %')
 })
 
 test('a tax that was worked out is told in cents', () => {

@@ -234,11 +234,16 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
   return { title, hasNames: head >= 0, columns, rows }
 }
 
+/** Prices have cents. Where no column has, the amounts stand right before their currency or behind it, and the pieces or the kilometres elsewhere. */
 function noteCurrencies(columns: readonly Column[], sheet: readonly (readonly string[])[]): void {
-  const units = sheet.find(
+  const at = sheet.findIndex(
     (cells) => new Set(cells.filter(Boolean)).size > 1 && cells.every((cell) => !cell || isCurrency(cell)),
   )
-  if (units) for (const column of columns) if (column.kind === 'number' && !column.unit) column.units ??= units
+  if (at < 0) return
+  const isAmount = (column?: Column) => column?.kind === 'number' && !column.unit
+  const priced = columns.filter((column) => isAmount(column) && column.digits === 2)
+  const beside = [columns[at - 1], columns[at + 1]].find(isAmount)
+  for (const column of priced.length > 0 ? priced : beside ? [beside] : []) column.units ??= sheet[at]!
 }
 
 function share(rows: readonly (readonly string[])[], column: number, fits: (cell: string) => boolean): number {
