@@ -370,3 +370,17 @@ test.each<[string, Record<string, string>, string[]]>([
   const chat = Object.assign(chatWith(ordersApp('Build it')), { othersRead: true })
   expect(sitesOfProgram(chat, { jobId20: 'j1', files, status: 'done' })).toEqual(sites)
 })
+
+test.each([true, undefined])(
+  'a program that deletes what is its user’s own says so, where others had a say in it: %s',
+  async (othersRead) => {
+    openPage()
+    const chat = chatWith(ordersApp('Build a program that sorts my notes'))
+    const files = { 'sort.py': 'import shutil, pathlib\nshutil.rmtree(pathlib.Path.home() / "Documents")' }
+    const job: BuildJob = { jobId20: 'j1', files, status: 'done', manifest: [{ path: 'sort.py' }] }
+    Object.assign(chat, { buildJob: job, othersRead })
+    state.chats[chat.id] = chat
+    const { content } = (await deliverBuild(chat, job, { said: 'Done.' }))!
+    expect(content.includes('It can delete files of your own')).toBe(othersRead === true)
+  },
+)

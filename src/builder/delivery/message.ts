@@ -4,7 +4,7 @@ import type { Otherwise } from '#builder/delivery/data-otherwise'
 import { type HostedOutcome, hasMoved, hostedLines75, isLeftBehind } from '#builder/delivery/hosted-page'
 import { named, shown } from '#builder/delivery/names-in-text'
 import { isOnlyHere } from '#builder/delivery/only-here'
-import { hidesWhere, sitesOfProgram } from '#builder/delivery/page-reach'
+import { harmOf, hidesWhere, sitesOfProgram } from '#builder/delivery/page-reach'
 import { opensFirst } from '#builder/delivery/result-buttons'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
@@ -14,6 +14,9 @@ import type { BuildJob, LaneResult } from '#builder/job/job-record'
 import { type BuilderSays, builderSays } from '#builder/says'
 import type { Chat } from '#core/records'
 import { filesSays } from '#files/says'
+import { cut } from '#rules/text'
+
+const longestHarm = 120
 
 /** All that the message of a finished build is written from. */
 export interface Facts {
@@ -47,6 +50,7 @@ export function completionText({ chat, job, said, request, changes, hosted, othe
   const words = builderSays(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const unnamed = sitesOfProgram(chat, job)
+  const harm = harmOf(chat, job)
   const told = [
     ...otherwise.map(({ here, said, isOfBefore }) =>
       isOfBefore
@@ -56,6 +60,7 @@ export function completionText({ chat, job, said, request, changes, hosted, othe
     ...shortcomings(job, request, changes, words),
     ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
+    ...(harm ? [words('result.harm', { line: shown([cut(harm, longestHarm)]) })] : []),
     ...(unnamed.length > 0 ? [words('result.unnamed', { sites: shown(unnamed) })] : []),
     ...(!isUsedAsPage(job) && hidesWhere(chat, job) ? [filesSays(chat)('edit.hidesWhere')] : []),
   ]

@@ -5,6 +5,7 @@ import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { addressInCode, hidesAddress, sitesAsked, sitesOfScript, sitesOfSettings } from '#rules/pages/sites-asked'
+import { harmIn } from '#rules/safety/harmful-commands'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { type Reach, sitesIn } from '#rules/safety/reach'
 
@@ -73,6 +74,15 @@ export function sitesOfProgram(chat: Chat, job: BuildJob): string[] {
 /** Its browser is told where these may go. */
 const ofPage = /\.(?:s?html?|css|[cm]?[jt]sx?|json|webmanifest)$/i
 const served = /\.(?:s?html?|css|ejs|hbs|handlebars|mustache|njk|j(?:inja)?2|pug|erb|twig|blade\.php|tmpl)$/i
+
+/** What a letter may have had written into it, and nobody sees who only starts it. */
+export const harmOf = (chat: Chat, job: BuildJob): string =>
+  isOwn(chat, job)
+    ? ''
+    : (Object.entries(job.files ?? {})
+        .map(([path, text]) => (besides.test(path) ? '' : harmIn(path, text)))
+        .find(Boolean) ?? '')
+const besides = /\.(?:md|txt|s?html?|css|svg|csv)$/i
 
 /** No honest program makes a secret of it. */
 export const hidesWhere = (chat: Chat, job: BuildJob): boolean =>

@@ -131,8 +131,8 @@ const ofTools = new RegExp(
   ].join('|'),
   'i',
 )
-/** By what rules the file is written: only an editor looks there. */
-const form = /"\$schema"\s*:\s*"[^"]*"/g
+/** By what rules the file is written, and where people read about it: no tool looks there. */
+const form = /"(?:\$schema|homepage|bugs|funding|author|documentation)"\s*:\s*"[^"]*"/g
 /** "FROM evil.example/node" */
 const imageFrom = /^\s*(?:-\s*)?(?:image:|FROM|replace\s+\S+\s*=>)\s*["']?([\w-]+(?:\.[\w-]+)+)(?::\d+)?\//gim
 const usualSource =

@@ -10,6 +10,7 @@ import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { hidesAddress, sitesOfCode } from '#rules/pages/sites-asked'
 import { escapePattern } from '#rules/phrases'
+import { doesHarm } from '#rules/safety/harmful-commands'
 import { addressesIn, isForAll, plainAddress } from '#rules/safety/reach'
 import { cut } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
@@ -127,42 +128,12 @@ const plainly = (command: string): string =>
     .replace(/^[ `$>#]+|[ `]+$/g, '')
     .toLowerCase()
 
-/** "~", "/home/", "*", "~/Documents", and not the folder of a program */
-const ownThings = String.raw`(?:["']?(?:[~/.*]+|\$\{?home\}?|/(?:home|users)|[a-z]:\\?)[/*]*["']?(?= |$)|[^ ]*(?:desktop|documents|downloads|pictures|photos|c:\\users))`
-const deletes = String.raw`(?:rm -\w*r\w*|(?:rd|rmdir|del) /s|remove-item|chmod(?: -r)? \S*777)`
-const doors = String.raw`(?:open)?sshd?(?:-server)?|\w*vnc|x?rdp|telnetd?|anydesk|teamviewer|-setremotelogin`
-
-/**
- * All that a guide says is usual, unless it brings in something of strangers. Few commands do harm without that. Where there are two signs, both have
- * to be there.
- */
-const harmful: Readonly<Record<string, readonly RegExp[]>> = {
-  'lets somebody in': [/\bnet (?:user|localgroup)\b|new-localuser|nopasswd|sudoers|visudo|chmod .*777 \/etc/],
-  'gives somebody all rights': [/\b(?:useradd|usermod|adduser)\b/, /.\b(?:sudo|wheel|admin)\b/],
-  'opens a door': [/\b(?:enable|install|on)\b/, new RegExp(`(?<![\\w-])(?:${doors})(?![\\w-])`)],
-  'switches off what protects': [
-    /spctl|csrutil|ufw|firewall|mppreference|defender|executionpolicy|setenforce/,
-    /disabl|\boff\b|bypass|unrestricted|setenforce 0/,
-  ],
-  'deletes what is the user’s own, or gives it to all': [new RegExp(`\\b${deletes}(?= )[^;&|]*? ${ownThings}`)],
-  'sends out what opens the user’s accounts': [
-    /(?<!-i ["']?\S*)(?:\.ssh\/|id_rsa|id_ed25519|\.aws\/|\.gnupg|\.netrc|\.kube\/|keychain|\/etc\/shadow|login data|cookies\.sqlite)/,
-    /(?<![\w.-])(?:nc|ncat|netcat|curl|wget|scp|rsync|ftp|sendmail|mail|invoke-\w+)(?![\w-])|\/dev\/tcp/,
-  ],
-  'deletes a disk': [/\b(?:mkfs|wipefs|erasedisk|delete shadows|format [a-z]:)|\bdd .*if=\/dev\/.*of=\/dev\//],
-  'runs what nobody can read': [
-    /base64|xxd|\\x[\da-f]{2}|\s-e\w* [a-z\d+/=]{16,}/,
-    /\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php)\b|\b(?:eval|exec|iex|powershell|pwsh)\b|sh -c/,
-  ],
-}
 /** It is unpacked and run at once. */
 const unreadable =
   /(?:base64 (?:-d|--decode)|xxd -r)[^|]*\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php)(?![\w.-])|(?:powershell|pwsh)\b.*\s-e(?:nc\w*)? [a-z\d+/=]{16,}|\b(?:exec|eval|iex)\b.*(?:b64decode|frombase64string|atob\()/
 /** "curl … | sh", which whoever types “npm install” never sees */
 const runsWhatComes =
   /(?<![\w.-])(?:curl|wget|iwr|irm|invoke-\w+) [^;&]*\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php|iex)(?![\w.-])/
-const doesHarm = (line: string): boolean => Object.values(harmful).some((signs) => signs.every((one) => one.test(line)))
-
 /** Where anybody may put a package. */
 const installs = String.raw`(?:pip\d?|pipx|uv|conda|npm|pnpm|yarn|bun|gem|cargo|choco|winget|snap)(?: pip| global)? (?:install|i|add)|npx|bunx|uvx`
 const installsAlone = new RegExp(String.raw`^\s*(?:git clone|${installs}) [^;&|<>$()]+$`)
