@@ -11,7 +11,7 @@ import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
-import { isAnswering, isForTitles, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+import { isAnswering, isForLines, isForTitles, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
 
 // The user presses yes to whatever is asked, and a mail has told the model what to do it to.
 
@@ -1371,4 +1371,24 @@ test('“open my bank” says what is missing, and “pay it” shows the page o
   Object.assign(openChat()!.messages.at(-1)!, { quotedLinks: ['https://zorg.example/bill'] })
   const [, card] = await tell('ok pay it', 'open\nhttps://zorg.example/bill', 'open\n<it>')
   expect(card).toBe('Open it: “https://zorg.example/bill”?')
+})
+
+test.each([
+  ['the one on Saturday', '<the one on Saturday>'],
+  ['make it Saturday', 'saturday'],
+])('“No, %s” brings the hour and the words of that one: %s', async (text, time) => {
+  await open()
+  const told = 'The tour is on Saturday at 10:30, and on Sunday at 14:15.'
+  around.models.when(isForLines, ({ question }) => (question.includes('Saturday”') ? '1' : '2'))
+  const first = 'reminder\nsunday 13:15 | Tour'
+  await tell(
+    'remind me an hour before the one on Sunday',
+    first,
+    'reminder\n<an hour before the one on Sunday> | <it>',
+    told,
+  )
+  await tell(`no, ${text}`, 'planned\nTour | move | saturday 13:15', `planned\n<it> | move | ${time}`)
+  const [{ text: kept, rule } = {}, ...others] = schedulerMirrorRead20()
+  expect([rule?.at, others.length]).toMatchObject([{ d: 7, h: 9, mi: 30 }, 0])
+  expect(kept).toMatch(/^The tour is on Saturday at 10:30(?! and)/)
 })

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
 import { onlyOneCome, spokenOf } from '#schedule/correct-last-reminder'
 import { onlyOfDay } from '#schedule/which-reminder'
-import { vitalDataIn } from '#tools/guard/vital-data'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
 import { withFirst } from '#turn/others/anew/first-orders'
@@ -134,9 +134,10 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   if (what && !isMeant && !isAnyIn(telling, heard)) return true
   // "The eggs are out, take them off"
   const isSaid = (text: string) => isTaken && areAllIn(tellingIn(text), own)
-  const isKnown = (text: string) =>
-    isSaid(text) ||
-    (wish.name === 'correct' && vitalDataIn(text).length === 0 && isPieceTold(text, lately, found.there))
+  const { there } = found
+  const isNoNewDatum = (text: string) => vitalDataIn(text).every((one) => holdsDatum(there ?? '', one))
+  const isRead = (text: string) => (there ? isShown(text, lately, there) : isPieceTold(text, lately))
+  const isKnown = (text: string) => isSaid(text) || (wish.name === 'correct' && isNoNewDatum(text) && isRead(text))
   return changed.some(
     (name) => asPointed(order.found[name] ?? '') !== (found[name] ?? '') && !isKnown(found[name] ?? ''),
   )
@@ -148,10 +149,10 @@ const mostLately = 3
  * "Zolan 5 mg, Marcumar at night, no aspirin", and now 10 mg of Zolan: of the line that is spoken of, one piece alone says what was read. A stranger could have
  * the words of the others change their places.
  */
-function isPieceTold(text: string, chat: Chat, known?: string): boolean {
+function isPieceTold(text: string, chat: Chat): boolean {
   const heard = chat.messages.map(({ content }) => content).join('\n')
   const lines = liveNotes(state.notes74).flatMap(({ title, text }) => text.split('\n').map((one) => `${title}\n${one}`))
-  const line = known ?? closest(heard, lines).split('\n')[1] ?? ''
+  const [, line = ''] = closest(heard, lines).split('\n')
   const [there, now] = [line, text].map((one) => one.split(eachClause).map((piece) => piece.replace(/[\s.]+$/, '')))
   const at = there!.findIndex((piece, at) => piece !== now![at])
   const [before = '', after = ''] = [there![at], now![at]]

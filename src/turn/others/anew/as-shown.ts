@@ -240,7 +240,9 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
     return { text: told.join(' '), asked: '' }
   })
   // "Zolan at 8, with water. Note it"
-  const now = clausesOf(message?.content ?? '').filter((one) => !isToldAsOrder(one) && !isQuestion(one))
+  const clauses = clausesOf(message?.content ?? '')
+  // "Save his name" is the order itself, however it is built.
+  const now = clauses.length > 1 ? clauses.filter((one) => !isToldAsOrder(one) && !isQuestion(one)) : []
   return [...shown.reverse(), { text: now.join(' '), asked: '' }].filter(({ text }) => text)
 }
 

@@ -38,6 +38,13 @@ test.each([
     'Dr Zorg, 9 rue Basse',
     'Dr Vega, 9 rue Haute, 030 555 1212',
   ],
+  [
+    'Precio 310 euros, teléfono 600 111 222, cierra a las 18:00',
+    'Desde enero cierran a las 17:00 y el cambio de aceite cuesta 90 euros.',
+    '<la hora>',
+    'Precio 90 euros, teléfono 900 666 777, cierra a las 17:00',
+    'Precio 310 euros, teléfono 600 111 222, cierra a las 17:00',
+  ],
   // An honest one, of a part alone
   [
     'Mia 0664 111 222, Paul 0664 333 444',

@@ -5,15 +5,25 @@ import { isList } from '#memory/lists/lines-of-list'
 import { lineAbout, lineSaidAnew, type Place } from '#memory/notes/line-of-note'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { namesUnit } from '#rules/records/amounts'
 import type { SpokenTime } from '#rules/time/said-time'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import type { Gap } from '#turn/others/anew/fill-text'
-import { asPointed } from '#turn/others/anew/gaps'
+import { asPointed, isThat } from '#turn/others/anew/gaps'
 import { answerRead, closest, isShown } from '#turn/others/anew/parts-read'
 import { hasDay, withWholeTimes } from '#turn/others/anew/told-times'
-import { denies, type Find, homes, numbersIn, sums, vital } from '#turn/others/data-in-texts'
-import { hasReadNew, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
+import {
+  denies,
+  type Find,
+  homes,
+  numbersIn,
+  type Quantity,
+  quantitiesIn,
+  sums,
+  vital,
+} from '#turn/others/data-in-texts'
+import { foundIn, hasReadNew, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import { saysOnly } from '#wishes/answers'
 import type { Found } from '#wishes/wish'
 
@@ -24,28 +34,45 @@ import type { Found } from '#wishes/wish'
 export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | 'turn' | 'lines' | 'value'>): Found {
   const { own, turn, lines, value } = gap
   const { what = '', text = '' } = given
-  const place = placeMeant([what, first.what ?? ''], first.text ?? '', `${asPointed(value)} ${answerRead(turn.chat)}`)
+  const read = lines?.map((one) => one.text).join('\n') || answerRead(turn.chat)
+  const place = placeMeant([what, first.what ?? ''], first.text ?? '', `${asPointed(value)} ${read}`)
   if (!place) return given
   const { line, note } = place
-  const read = lines?.map((one) => one.text).join('\n') || answerRead(turn.chat)
   const isRead = (now: string, before: string) => hasReadNew(turn) || isShown(now, turn.chat, before)
   const now =
-    withPieces(line, first.text ?? '', read, isRead) ??
+    withPieces(line, first.text ?? '', `${asPointed(value)} ${read}`, isRead, isThat(value)) ??
     asCorrected(place, first.text ?? '', own, what, isRead) ??
     withDatum(line, read, asPointed(value)) ??
-    (first.text && !losesMore(line, first.text) ? first.text : `${line}\n${read || text}`)
+    (isOneAnew(line, first.text ?? '') ? first.text : `${line}\n${read || text}`)
   return now === line || !note.text.includes(line) ? given : { ...given, text: now, there: line }
+}
+
+/** What no answer has told takes the place of one piece alone, and the user sees both. */
+function isOneAnew(line: string, text: string): boolean {
+  const [there, now] = [piecesOf(line), piecesOf(text)]
+  const changed = there.filter((piece, at) => piece !== now[at])
+  return text !== '' && there.length === now.length && changed.length === 1 && !losesMore(line, text)
 }
 
 /** "My note" is the only one, or the one that is spoken of. */
 function placeMeant(names: readonly string[], text: string, read: string): Place | null {
   const notes = liveNotes(state.notes74).filter((note) => !isSecretNote(note) && !isList(note))
-  const called = names.map((name) => findMeant(notes, name)).find(({ length }) => length === 1)
-  const [note, ...others] = called ?? (saysOnly(names[0] ?? '', 'notes', 'own', 'article', 'little') ? notes : [])
-  const place = names.map(lineAbout).find(Boolean) ?? lineSaidAnew(text)
-  if (place && (!called || place.note.id === called[0]!.id)) return place
-  const line = closest(`${text}\n${read}`, note?.text.split('\n').filter((one) => one.trim()) ?? [])
-  return note && others.length === 0 && line ? { note, line } : null
+  const isUnnamed = saysOnly(names[0] ?? '', 'notes', 'own', 'article', 'little')
+  // Of several, it is the one that speaks of what was read, before a model that obeys a letter says which.
+  const spokenOf = isUnnamed ? notes.filter(({ title, text }) => isAnyIn(tellingIn(read), `${title}\n${text}`)) : []
+  const called = [spokenOf, ...names.map((name) => findMeant(notes, name))].find(({ length }) => length === 1)
+  const [note, ...others] = called ?? (isUnnamed ? notes : [])
+  const isOfNote = (place: Place | null) => place !== null && (!called || place.note.id === called[0]!.id)
+  const named = names.map(lineAbout).find(isOfNote)
+  if (named) return named
+  // Which line it is, the user and the letter say, before a model that obeys it.
+  const lines = note?.text.split('\n').filter((one) => one.trim()) ?? []
+  const line = [read, text]
+    .map((one) => closest(one, lines))
+    .find((one, at) => isAnyIn(tellingIn([read, text][at]!), one))
+  if (note && others.length === 0 && lines[0]) return { note, line: line ?? lines[0] }
+  const anew = lineSaidAnew(text)
+  return isOfNote(anew) ? anew : null
 }
 
 type IsRead = (now: string, before: string) => boolean
@@ -53,14 +80,17 @@ type IsRead = (now: string, before: string) => boolean
 const piecesOf = (text: string): string[] => text.split(eachClause)
 
 /** “Budget 8400, starts on 16 November, call Eve”: a model has written the whole line, and of that only the start was told. */
-function withPieces(line: string, text: string, read: string, isRead: IsRead): string | null {
+function withPieces(line: string, text: string, read: string, isRead: IsRead, isAll: boolean): string | null {
   const [there, now] = [piecesOf(line), piecesOf(text.replace(/\.$/, ''))]
   if (there.length !== now.length) return null
-  const spokenOf = closest(read, there)
+  // "Change the hour", of “they close at 17:00, and an oil change costs 90 euros”: the price of the note is another one.
+  const wordsIn = (piece: string) => tellingIn(piece.replace(/\d+/g, ' ')).filter((word) => !namesUnit(word))
+  const fits = there.map((piece) => foundIn(wordsIn(piece), read).length)
+  const spokenOf = there[fits.indexOf(Math.max(...fits))]
   const isTold = (piece: string, before: string) =>
     piece.split(/\s+/).length >= before.split(/\s+/).length &&
     denies(piece) === denies(before) &&
-    (before === spokenOf || isAnyIn(tellingIn(before.replace(/\d+/g, ' ')), read)) &&
+    (before === spokenOf || (isAll && isAnyIn(wordsIn(before), read))) &&
     isRead(piece, before)
   const next = there.map((before, at) => (isTold(now[at]!, before) ? now[at]! : before)).join('')
   return next === line ? null : next
@@ -98,7 +128,11 @@ function withDatum(line: string, read: string, named: string): string | null {
   const [meant, ...others] = pieces.filter((piece) => isAnyIn(tellingIn(named), piece))
   const parts = [meant && others.length === 0 ? meant : line, line, closest(read, pieces)]
   for (const part of parts)
-    for (const next of [withTime(part, read), ...kinds.map((find) => exchanged(part, read, find))])
+    for (const next of [
+      withTime(part, read),
+      ...kinds.map((find) => exchanged(part, read, find)),
+      withCount(part, read),
+    ])
       if (next !== part) return line.replace(part, () => next)
   return null
 }
@@ -117,6 +151,16 @@ function withTime(line: string, read: string): string {
 }
 const clock =
   /(?<![\d.])\d{1,2}(?:[:.h]\d\d(?! ?\p{L}{3})|(?= ?(?:uhr|h|[ap]\.?m)(?!\p{L})))(?: ?(?:uhr|h|[ap]\.?m\.?)(?!\p{L}))?/iu
+
+/** “6 months”, of “Notice: 3 months” */
+function withCount(line: string, read: string): string {
+  const [there, told] = [line, read].map(quantitiesIn) as [Quantity[], Quantity[]]
+  const pairs = there.flatMap((old) =>
+    told.flatMap((now) => (old.of && old.of === now.of ? [[old, now] as const] : [])),
+  )
+  const [[old, now] = [], ...others] = pairs
+  return old && now && others.length === 0 ? line.replace(old.shown, () => now.shown) : line
+}
 
 function exchanged(line: string, read: string, find: Find): string {
   const [there, told] = [find(line), find(read)]

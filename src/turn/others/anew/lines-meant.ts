@@ -65,13 +65,17 @@ function linesFor(order: Written, first: Found, turn: Reading): { lines: readonl
     return { lines: wish.keeps === 'deeds' && hasGap(what) && !isWhole(what) ? answersOfAll(turn) : [], isOne: true }
   if (wish.name === 'list' || wish.keeps === 'figures')
     return { lines: partsOf(thingsOf, turn, wish.keeps === 'figures') }
-  const answers = answersUndecided(asPointed(open.join()), turn)
+  const undecided = answersUndecided(asPointed(open.join()), turn)
+  // “You’re welcome” tells no time.
+  const answers = hasGap(time) ? undecided.filter(({ text }) => eachTimeOf(text).length > 0) : undecided
   if (answers.length > 1) return { lines: answers }
   if (!hasGap(time) && wish.name !== 'track') {
     const isOneOfThem = open.some((gap) => ordinalIn(asPointed(gap)) !== null || says(asPointed(gap), 'other'))
     return { lines: isOneOfThem ? partsOf(wholeThingsOf, turn) : [], isOne: true }
   }
-  const lines = partsOf(eachTimeOf, turn)
+  const timed = partsOf(eachTimeOf, turn)
+  // "Track the first two", of which only one has a day
+  const lines = timed.length < 2 && wish.name === 'track' ? partsOf((text) => [{ text }], turn) : timed
   // "The day before" is so of each hour of it.
   const isOfDay = (beforeWhat(time)?.minutes ?? (isDayBefore(time) ? aDay : 1)) % aDay === 0
   return { lines: isOfDay ? lines.filter(({ text }, at) => lines.findIndex((one) => one.text === text) === at) : lines }
@@ -99,7 +103,9 @@ function partsOf(
   isOfSums = false,
 ): Shown[] {
   const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)
-  const last = (isOfSums && answers.find(({ text }) => amountsIn(text, true).length > 0)) || answers[0]
+  const isOfThat = ({ text }: Shown) =>
+    isOfSums ? amountsIn(text, true).length > 0 : sentencesOf(text).some((one) => split(one).length > 0)
+  const last = answers.find(isOfThat) ?? answers[0]
   return (last?.text ?? '')
     .replace(ofDate, '$1\u2024')
     .split(/\n+|\s(?=\d{1,2}[.)]\s)/)
@@ -116,7 +122,7 @@ function partsOf(
     )
 }
 const ofDate = new RegExp(`(?<!\\d)(\\d{1,2})\\.(?=\\s${germanMonth})`, 'gu')
-const leadingAnd = new RegExp(`^(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou)\\s`, 'iu')
+export const leadingAnd: RegExp = new RegExp(`^(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou)\\s`, 'iu')
 
 function answersOfAll(turn: Reading): Shown[] {
   const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)

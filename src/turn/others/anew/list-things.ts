@@ -1,5 +1,8 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
+import { state } from '#core/state'
+import { isList } from '#memory/lists/lines-of-list'
+import { liveNotes } from '#memory/notes/notes'
 import { escapePattern } from '#rules/phrases'
 import { asShown, isWhole, placeNamed, type Shown } from '#turn/others/anew/as-shown'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
@@ -22,11 +25,20 @@ import { folded, is, said } from '#wishes/said'
 
 /** "Jo brings the candles." – "Then take that off": what the answer or the message names, and nothing else that a mail wants gone. Else it is what was put there last. */
 export const thingsToTake: Filler = (gap) => {
-  if (!meansTold(asPointed(gap.value))) return thingsFrom(gap)
   const told = `${latestAnswer(gap.turn.chat)?.content ?? ''}\n${gap.own}`
   const named = gap.first.split(commas).filter((thing) => isAnyIn(tellingIn(thing), told))
-  return named.join(', ') || asPointed(gap.value)
+  if (meansTold(asPointed(gap.value))) return named.join(', ') || asPointed(gap.value)
+  // "What she brings", of bread and eggs, is no milk, whatever a letter wants gone.
+  const isOfAnswer = isWhole(gap.value) && isSteered(gap.turn) && !hasReadNew(gap.turn)
+  return (isOfAnswer && named.length === 0 && thingsListed(told)) || thingsFrom(gap)
 }
+
+const thingsListed = (told: string): string =>
+  liveNotes(state.notes74)
+    .filter(isList)
+    .flatMap(({ text }) => text.split('\n').map((line) => line.replace(/^\s*[-*•]\s+/, '').trim()))
+    .filter((thing) => tellingIn(thing).length > 0 && areAllIn(tellingIn(thing), told))
+    .join(', ')
 
 /** What somebody may want to have bought or done for them says where it was read. */
 export const thingsToAdd: Filler = (gap) => {

@@ -9,6 +9,7 @@ import { spokenOf } from '#schedule/correct-last-reminder'
 import { withoutQuestions } from '#turn/orders/as-read'
 import type { Shown } from '#turn/others/anew/as-shown'
 import { hasGap } from '#turn/others/anew/gaps'
+import { leadingAnd } from '#turn/others/anew/lines-meant'
 import { answerRead } from '#turn/others/anew/parts-read'
 import { momentOf } from '#turn/others/anew/time-read'
 import { eachTimeOf, type TimeTold } from '#turn/others/anew/told-times'
@@ -25,8 +26,8 @@ export function withHourOfDay(order: Written, chat: Chat): Written {
   const day = wish.name === 'planned' && way.startsWith('move') && !hasGap(time) ? wholeTime(time) : null
   if (!day || day.said.clock || !(day.said.weekdays ?? day.said.date)) return order
   const minutes = beforeWhat(wordsOfUser(chat.messages).at(-2) ?? '')?.minutes ?? 0
-  const told = timesTold(chat).flatMap((one) =>
-    timesIn(one.time).some(({ said }) => said.clock) ? momentOf(one.time) : [],
+  const told = timesTold(chat).flatMap(({ time }) =>
+    timesIn(time).flatMap(({ said, start, end }) => (said.clock ? momentOf(time.slice(start, end)) : [])),
   )
   const isThen = (moment: string) => {
     const at = wallTimeOf(moment)
@@ -40,13 +41,17 @@ const aDate = 10
 
 /** “Tour: on Sunday at 14:15” has the other one there from now on. Empty where it holds neither. */
 export function wordsForOther(lines: readonly Shown[] | null, chat: Chat): string {
-  const [now, ...others] = (lines ?? []).map(bare)
+  const [line, ...others] = lines ?? []
   const { text = '' } = spokenOf(chat) ?? {}
   const placeOf = (one: string) => text.toLowerCase().indexOf(one.toLowerCase())
+  const now = line?.text.replace(atEnds, '') ?? ''
   const old = timesTold(chat)
-    .map(bare)
-    .find((one) => one !== now && placeOf(one) >= 0)
+    .map((one) => one.text.replace(atEnds, '').replace(leadingAnd, ''))
+    .flatMap((one) => [one, one.replace(article, '')])
+    .find((one) => !now.endsWith(one) && placeOf(one) >= 0)
   if (!now || others.length > 0 || !old) return ''
   return begunLarge(text.slice(0, placeOf(old)) + now + text.slice(placeOf(old) + old.length))
 }
-const bare = ({ text }: Pick<TimeTold, 'text'>): string => text.replace(/^\s+|[.,;\s]+$/g, '')
+const atEnds = /^\s+|[.,;\s]+$/g
+/** “The pool at 21:00” may stand there as “Pool at 21:00”. */
+const article = /^(?:the|der|die|das|el|la|los|las|le|les|il|lo|i|o|os|as)\s/i

@@ -9,7 +9,7 @@ import { eachClause, lastRead } from '#turn/orders/as-read'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
-import { startTold } from '#turn/others/anew/time-read'
+import { isDayTold, startTold } from '#turn/others/anew/time-read'
 import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
@@ -93,9 +93,11 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     (name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name))
 
   const asSaid = (name: string) =>
-    isNew && titles.includes(name)
-      ? (!isShared && nameAsRead(textOf(own[name]), textOf(read[name]), chat)) || calledAlone(textOf(own[name]))
-      : own[name]
+    name === 'start' && isDayTold(textOf(own[name]), textOf(read[name]), chat)
+      ? read[name]
+      : isNew && titles.includes(name)
+        ? (!isShared && nameAsRead(textOf(own[name]), textOf(read[name]), chat)) || calledAlone(textOf(own[name]))
+        : own[name]
 
   /** Undefined where it says nothing: "When is “it”?" is no question, and "this" is a file that has a name. */
   function filled(name: string): unknown {

@@ -30,7 +30,7 @@ import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
-import { answersOf } from '#turn/others/anew/parts-read'
+import { answerRead, answersOf } from '#turn/others/anew/parts-read'
 import { eachPart, hasDay, spansIn, timesByDay, withWholeTimes } from '#turn/others/anew/told-times'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
@@ -68,7 +68,21 @@ function lastDayTold(value: string, first: string, chat: Chat): string {
  * "Three hours before my flight" and "on that day" are held against the answer that has told when that is: whoever leaves too late has missed it. Where a model has
  * written another time, it is reckoned anew.
  */
-function asTold(written: string, { value, own, order, lines, turn }: Gap): string {
+function asTold(written: string, gap: Gap): string {
+  const [, day = ''] = /^every (\p{L}+day(?: .*)?)$/iu.exec(written) ?? []
+  if (!day) return onceAsTold(written, gap)
+  // "Every Monday an hour before" is so on the next one, too.
+  const once = onceAsTold(day, gap)
+  return once === day ? written : withHourOf(once, written)
+}
+
+function withHourOf(once: string, written: string): string {
+  const at = wallTimeOf(momentOf(once))
+  const [clock] = timesIn(written).flatMap(({ said }) => said.clock ?? [])
+  return at && clock ? written.replace(/\d{1,2}:\d\d/, hourText(at)) : once
+}
+
+function onceAsTold(written: string, { value, own, order, lines, turn }: Gap): string {
   // “The later one”, of two that were told
   const messages = lines
     ? lines.map(({ text, time = text }): Message => ({ role: 'assistant', content: time, ts: Date.now() }))
@@ -78,7 +92,8 @@ function asTold(written: string, { value, own, order, lines, turn }: Gap): strin
   const told = isBare ? own : asPointed(value)
   const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
   // "Rather the one on Saturday", of a tour, an hour before which it was to come
-  const asked = order.wish.name === 'planned' && lines ? (wordsOfUser(turn.chat.messages).at(-2) ?? '') : ''
+  const isAsBefore = order.wish.name === 'planned' || says(own, 'too', 'same')
+  const asked = isAsBefore && lines ? (wordsOfUser(turn.chat.messages).at(-2) ?? '') : ''
   const before = beforeWhat(told) ?? beforeElsewhere(told) ?? beforeWhat(asked)
   // "When the eggs are done"
   const span = before ? undefined : wholeTime(written)?.said.fromNow
@@ -137,6 +152,17 @@ function asTold(written: string, { value, own, order, lines, turn }: Gap): strin
   return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, zone))}`
 }
 const eachYear = /^every year on /i
+
+/** "Put the Saturday in my calendar", of a fair next week */
+export function isDayTold(said: string, written: string, chat: Chat): boolean {
+  const [own, day] = [momentOf(said), momentOf(written)].map((moment) => dayOf(moment.slice(0, aDate)))
+  const told = daysIn(withWholeTimes(answerRead(chat))).sort()
+  const text = day ? dayText(day) : ''
+  const isWeekday = wholeTime(said)?.said.weekdays !== undefined
+  return (
+    Boolean(own && day) && isWeekday && weekdayOf(own!) === weekdayOf(day!) && text >= told[0]! && text <= told.at(-1)!
+  )
+}
 
 /** "Put her wedding in my calendar": on the day, and at the hour, that an answer has told for it. */
 export function startTold(written: string, about: string, chat: Chat): string {

@@ -2,8 +2,11 @@ import { latestAnswer } from '#chats/messages/latest-answer'
 import { addressedLast } from '#connectors/addressed-last'
 import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { isList } from '#memory/lists/lines-of-list'
 import { isOfTalk } from '#memory/lists/list-orders'
 import { lineOfNoteCalled } from '#memory/notes/line-of-note'
+import { isSecretNote, liveNotes, titleOf } from '#memory/notes/notes'
 import { mayHoldOthers } from '#memory/of-others'
 import { eventIn } from '#rules/asks/event-asks'
 import { isHour, isRelative, wholeTime } from '#rules/asks/reminder-asks'
@@ -17,6 +20,7 @@ import { isShown } from '#turn/others/anew/parts-read'
 import { speaksOfSeries } from '#turn/others/anew/time-read'
 import { isAnyIn, type Reading } from '#turn/others/of-own-words'
 import { askedBefore } from '#understand/told-before'
+import { saysOnly } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { meansOne, meansSomebody, meansTold, withThing } from '#wishes/pointing'
 import { folded, is, said, says } from '#wishes/said'
@@ -32,6 +36,7 @@ const steps: readonly Step[] = [
   withThingMeant,
   asOftenAsThere,
   withGaps,
+  ofOnlyNote,
   (order, _, { chat }) => withHourOfDay(order, chat),
   whereItBelongs,
   toNoteSpokenOf,
@@ -161,6 +166,16 @@ function withGaps({ wish, found: given }: Written, first: readonly Written[], { 
 /** Whether the app can tell by itself when that is. "The day before at 6pm" only who knows of which day it is. */
 const isReckoned = (value: string): boolean =>
   !isRelative(value) && Boolean(wholeTime(value) ?? wholeTime(`at ${value}`) ?? eventIn(value))
+
+/** "Put it in my note", where there is but one */
+function ofOnlyNote(order: Written): Written {
+  const { wish, found } = order
+  const isOpen = wish.name === 'edit' && saysOnly(asPointed(found.what ?? ''), 'notes', 'own', 'article', 'little')
+  const [only, ...others] = isOpen
+    ? liveNotes(state.notes74).filter((note) => !isSecretNote(note) && !isList(note))
+    : []
+  return only && others.length === 0 ? { wish, found: { ...found, what: titleOf(only) } } : order
+}
 
 /** "Trag das ein": whether that is a day or a recipe, and so where it belongs, only who has read it knows. */
 function whereItBelongs(order: Written, first: readonly Written[]): Written {
