@@ -3,7 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { isWhole } from '#files/changes/read-answer'
 import { mimeForName } from '#files/downloads'
-import { keptFromStrangers } from '#files/loads-from-whom'
+import { keptFromStrangers, toldOf } from '#files/loads-from-whom'
 import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { codeBlocks } from '#rules/builds/reply-files'
@@ -49,17 +49,14 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   if (own && !isWhole(written.split('\n'), { lines: own.split('\n'), request: text })) return
   const isToRead = !own && /^(?:txt|md)$/.test(ending)
   const toGive = isToRead ? toHandOn(answer, written) : written
-  const { text: body, barred, used } = keptFromStrangers(toGive, name, chat, own, read)
+  const kept = keptFromStrangers(toGive, name, chat, own, read)
+  const { text: body } = kept
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
   const says = filesSays(chat)
-  const line = [
-    `${says('edit.packed', { name: `**${name}**` })} ${says('edit.tap')}`,
-    barred.length > 0 && says('edit.barred', { sites: barred.join(', ') }),
-    used.length > 0 && says('edit.uses', { sites: used.slice(0, 5).join(', ') }),
-  ]
-    .filter(Boolean)
-    .join('\n\n')
+  const line = [`${says('edit.packed', { name: `**${name}**` })} ${says('edit.tap')}`, ...toldOf(kept, says)].join(
+    '\n\n',
+  )
   Object.assign(answer, {
     fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
     fileName: name,

@@ -4,9 +4,11 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { atDesk } from '#files/desk/call'
 import { withHarmlessCells } from '#files/office/harmless-formula'
+import type { filesSays } from '#files/says'
 import { escapeText } from '#kit/markup'
 import { harmlessDrawing, harmlessPage } from '#render/harmless-drawing'
 import { loadingNothing } from '#render/loading-nothing'
+import { literal } from '#rules/language/literal'
 import {
   addressInCode,
   doneOnOpening,
@@ -16,8 +18,10 @@ import {
   sitesOfScript,
   sitesOfSettings,
 } from '#rules/pages/sites-asked'
+import { harmIn } from '#rules/safety/harmful-commands'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { plainAddress, sitesIn } from '#rules/safety/reach'
+import { cut } from '#rules/text'
 import withoutCalls from '../render/without-calls.js?raw'
 import writtenWindow from '../render/written-window.js?raw'
 import leadsNowhere from './leads-nowhere.js?raw'
@@ -28,6 +32,8 @@ export interface Kept {
   barred: string[]
   /** With these it speaks once the user starts it: nothing holds a script on their own computer. */
   used: string[]
+  /** The line by which it would delete what is the user's own, or open their computer. */
+  harm?: string
 }
 
 /**
@@ -46,8 +52,24 @@ export function keptFromStrangers(written: string, name: string, chat: Chat, own
   const said = [...knownAddresses(chat.messages).open, ...(last ? sitesIn(surelyOwn(last)) : []), ...sitesAsked(own)]
   const hosts = hostsForPage([...new Set([...said, ...before!])])
   const kept = openedAlone(ending, text, hosts, foundIn(chat, [read, own]))
-  return { ...kept, used: used!.filter((site) => !isOpenTo(site, hosts)) }
+  const harm = harmIn(name, text)
+  return {
+    ...kept,
+    used: used!.filter((site) => !isOpenTo(site, hosts)),
+    ...(harm && !own.includes(harm) && { harm }),
+  }
 }
+
+/** What whoever gets such a file has to know before they open or start it. */
+export function toldOf({ barred, used, harm }: Kept, says: ReturnType<typeof filesSays>): string[] {
+  return [
+    ...(barred.length > 0 ? [says('edit.barred', { sites: barred.join(', ') })] : []),
+    ...(used.length > 0 ? [says('edit.uses', { sites: used.slice(0, mostSites).join(', ') })] : []),
+    ...(harm ? [says('edit.harm', { line: literal(cut(harm, longestHarm)) })] : []),
+  ]
+}
+const mostSites = 5
+const longestHarm = 120
 
 /** The same for one of the user's own that is changed. As long as nothing comes in that could load, all the rest of it stays to the letter. */
 export function keptInChange(written: string, name: string, chat: Chat, own: string, read: string = ''): Kept {
@@ -85,7 +107,7 @@ function foundIn({ messages }: Chat, read: readonly string[]): MayLead {
 
 const endingOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
 
-type Written = Omit<Kept, 'used'>
+type Written = Omit<Kept, 'used' | 'harm'>
 /** Whether a link may be followed without a question. */
 type MayLead = (url: string) => boolean
 

@@ -60,7 +60,7 @@ export function completionText({ chat, job, said, request, changes, hosted, othe
     ...shortcomings(job, request, changes, words),
     ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
-    ...(harm ? [words('result.harm', { line: shown([cut(harm, longestHarm)]) })] : []),
+    ...(harm ? [filesSays(chat)('edit.harm', { line: shown([cut(harm, longestHarm)]) })] : []),
     ...(unnamed.length > 0 ? [words('result.unnamed', { sites: shown(unnamed) })] : []),
     ...(!isUsedAsPage(job) && hidesWhere(chat, job) ? [filesSays(chat)('edit.hidesWhere')] : []),
   ]

@@ -1,8 +1,9 @@
 import type { Chat } from '#core/records'
 import type { ZipChange } from '#files/archives/change-zip'
 import type { ZipWorkspace } from '#files/archives/zip'
-import { keptFromStrangers, keptInChange } from '#files/loads-from-whom'
+import { keptFromStrangers, keptInChange, toldOf } from '#files/loads-from-whom'
 import { withHarmlessCells } from '#files/office/harmless-formula'
+import type { filesSays } from '#files/says'
 
 /** Of the pages of a project it is told where they go: they are to go online as they are. */
 export function harmlessIn(chat: Chat, path: string, written: string, before: string): string {
@@ -12,14 +13,16 @@ export function harmlessIn(chat: Chat, path: string, written: string, before: st
 }
 const endingOf = (path: string) => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
 
-/** Beside what the user wants changed, a letter may have the project tell a stranger what is entered there. */
-export function newSites(change: ZipChange, { files }: Pick<ZipWorkspace, 'files'>, chat: Chat): string[] {
-  const used = Array.from(change).flatMap(([path, text]) => {
-    const { barred, used } = keptFromStrangers(text ?? '', path, chat, files.get(path) ?? '')
-    return [...barred, ...used]
-  })
-  return [...new Set(used)]
-    .filter((site) => ![...files.values()].some((text) => text.includes(site)))
-    .slice(0, mostSites)
+/** Beside what the user wants changed, a letter may have the project tell a stranger what is entered there, or delete what is their own. */
+export function toldOfChange(
+  change: ZipChange,
+  { files }: Pick<ZipWorkspace, 'files'>,
+  chat: Chat,
+  says: ReturnType<typeof filesSays>,
+): string[] {
+  const all = Array.from(change, ([path, text]) => keptFromStrangers(text ?? '', path, chat, files.get(path) ?? ''))
+  const isNew = (site: string) => ![...files.values()].some((text) => text.includes(site))
+  const used = [...new Set(all.flatMap(({ barred, used }) => [...barred, ...used]))].filter(isNew)
+  const { harm } = all.find((one) => one.harm) ?? {}
+  return toldOf({ text: '', barred: [], used, ...(harm && { harm }) }, says)
 }
-const mostSites = 5

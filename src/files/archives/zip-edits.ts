@@ -2,7 +2,7 @@ import { withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { changeZip, isHandedOver, nameOfChange } from '#files/archives/change-zip'
-import { harmlessIn, newSites } from '#files/archives/new-sites'
+import { harmlessIn, toldOfChange } from '#files/archives/new-sites'
 import type { ZipWorkspace } from '#files/archives/zip'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
 import { trackBlob } from '#files/blobs'
@@ -134,11 +134,7 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   const words = filesSays(chat)
   const judged = edits.map((edit) => judge(edit, ws, { chat, request: text, name: edit.path }, words))
   const change = new Map(judged.flatMap(({ path, text }) => (path && text !== undefined ? [[path, text]] : [])))
-  const sites = newSites(change, ws, chat)
-  const notes = [
-    ...judged.flatMap(({ note }) => note ?? []),
-    ...(sites.length > 0 ? [words('edit.uses', { sites: sites.join(', ') })] : []),
-  ]
+  const notes = [...judged.flatMap(({ note }) => note ?? []), ...toldOfChange(change, ws, chat, words)]
   if (notes.length > 0) answer.content += `\n\n${notes.join('\n')}`
   const blob = change.size > 0 ? await changeZip(key, change) : null
   if (!blob) return

@@ -1,6 +1,6 @@
 import { late } from '#core/late'
 import { changeZip, nameOfChange, type ZipStep } from '#files/archives/change-zip'
-import { harmlessIn, newSites } from '#files/archives/new-sites'
+import { harmlessIn, toldOfChange } from '#files/archives/new-sites'
 import { extractZipWorkspace, readZipEntry, type ZipWorkspace, zipBlobs, zipWorkspaces } from '#files/archives/zip'
 import { type ProjectPlan, planChange } from '#files/changes/archived-project-plan'
 import { asked, converse, type EditOrder, fileEditModel51 } from '#files/changes/ask-model'
@@ -58,8 +58,7 @@ export async function changeProject(
   for (const path of plan.add) await addFile(work, path)
   const { change, notes, reports } = work
   if (change.size === 0) throw notes.length > 0 ? new Refusal(notes.join('\n')) : unchanged(order.chat, name)
-  const sites = newSites(change, ws, order.chat)
-  if (sites.length > 0) notes.push(words('edit.uses', { sites: sites.join(', ') }))
+  notes.push(...toldOfChange(change, ws, order.chat, words))
   const blob = await changeZip(zipKey, change)
   if (!blob) throw new Refusal(words('edit.notWritten', { name }))
   const files = change.size === 1 ? bold([...change.keys()][0]!) : words('edit.count', { files: change.size })

@@ -29,7 +29,7 @@ import { waysToAnswer } from '#files/changes/ways-to-answer'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { untrustedText20 } from '#files/for-model'
-import { keptInChange } from '#files/loads-from-whom'
+import { keptInChange, toldOf } from '#files/loads-from-whom'
 import { withHarmlessCells } from '#files/office/harmless-formula'
 import { changePages } from '#files/pdf/change-pdf'
 import { encodingOf, textIn } from '#files/read-text'
@@ -127,7 +127,6 @@ function askedBefore({ messages }: Chat): Message | undefined {
   return messages.slice(0, Math.max(0, question)).findLast(({ role }) => role === 'user')
 }
 
-const mostSites = 5
 const mostBeside = 8000
 
 /** "Add the total of a.csv to b.txt": a model that hasn't seen the one would make up what it writes into the other. */
@@ -417,8 +416,7 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const { made, newLetter } = writtenAs(bytes, kept.text.replaceAll('\n', ending))
   const line = [
     whole(order, reportOf(before, lines, words), before, lines),
-    kept.barred.length > 0 && words('edit.barred', { sites: kept.barred.join(', ') }),
-    kept.used.length > 0 && words('edit.uses', { sites: kept.used.slice(0, mostSites).join(', ') }),
+    ...toldOf(kept, words),
     /^[ct]sv$/i.test(kind) && passedOn(cellsOfCsv(kept.text), words),
     newLetter && words('edit.newLetter', { letter: newLetter }),
   ]
