@@ -197,7 +197,7 @@ export function openReadFirst({
   function restOf({ isAgain, isSince, isKnown, news, words, took, askedAt }: Group, read: readonly TextRead[]): number {
     const loosely = () =>
       unreadIn(
-        read.map(({ text }) => ({ text, formOf: counted })),
+        read.map((one) => ({ ...one, formOf: counted })),
         words,
       )
     const isClock = isAgain && !isSince && isKnown && news.length > 0 && loosely().length === 0
@@ -225,7 +225,7 @@ export function openReadFirst({
       // Behind a yes a clock may run as well: by then it was read often enough.
       const isStrict = given === 'seen' || (group.isSince && times < gathering.mostClocks)
       const tells = given === 'seen' && group.isSince
-      const read = { text: group.words, formOf: isStrict ? exactly : counted, tells }
+      const read = { text: group.words, formOf: isStrict ? exactly : counted, tells, isOfPage: true }
       for (const { weighed } of told) before.note(cause, weighed.request)
       if (phase !== 'press' && group.words !== unreadLine)
         known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
@@ -370,14 +370,16 @@ interface TextRead {
   formOf: typeof counted
   /** It tells of something besides what they have agreed to, and only what was sent with it was none of that. */
   tells?: boolean
+  /** It stood there when the page sent something by itself: “Preview” may be all that made that harmless. What a press has made room for is no news. */
+  isOfPage?: boolean
 }
 const mostTexts = 10
 
-/** As against the nearest of those texts. What a press has made room for is no news. */
+/** As against the nearest of those texts. */
 function unreadIn(known: readonly TextRead[], words: string): string[] {
-  const news = known.map(({ text, formOf }) => {
+  const news = known.map(({ text, formOf, isOfPage }) => {
     const changes = formOf === exactly ? anyChangesIn(text, words) : changesIn(text, words, formOf)
-    return changes.filter((line) => !isGone(line))
+    return changes.filter((line) => isOfPage || !isGone(line))
   })
   return news.sort((one, other) => one.length - other.length)[0] ?? linesIn(words)
 }

@@ -29,6 +29,8 @@ export interface Run {
   box?: Box | undefined
   /** Its lines aren't told apart. */
   isWrapped?: boolean
+  /** It is the value of a slider, whose knob stands so far along it, from 0 to 1. */
+  slid?: number | undefined
 }
 
 export interface Drawn {
@@ -182,6 +184,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
   const frames: { frame: Part; place: Piece }[] = []
   const swatches: { place: Piece; colour: string }[] = []
   const signs: { place: Piece; picture: string }[] = []
+  const sliders: { place: Piece; slid: number }[] = []
+  const labels: Piece[] = []
   /** What a page says in colours: “booked” in red. */
   const tinted: { place: Piece; colour: string }[] = []
   /** What may be drawn through a word, by where it lies. */
@@ -324,7 +328,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
     }
   }
 
-  function put(level: Level, { text, box: whole = level.box, isWrapped }: Run, isOurs = false): void {
+  function put(level: Level, { text, box: whole = level.box, isWrapped, slid }: Run, isOurs = false): void {
     const box = footOf(whole, level.slope)
     const isBlank = text.trim() === ''
     const before = isBlank ? undefined : line.findLast((one): one is Piece => 'text' in one && one.text.trim() !== '')
@@ -350,6 +354,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
         ? ''
         : colourOfText(level.look.ink, level.filters, level.ground)
     if (colour) tinted.push({ place: piece, colour })
+    if (slid !== undefined) sliders.push({ place: piece, slid })
+    else if (!isBlank && !control) labels.push(piece)
     if (isBlank || !clip) return void line.push(piece)
     const isBeyond = middleOf(box) < clip[1] || middleOf(box) > bottomOf(clip) || endOf(box) <= clip[0]
     const seen = isBeyond ? 0 : (endOf(clip) - box[0]) / Math.max(1, box[2])
@@ -521,6 +527,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
         ...[...swatches, ...tinted].map(({ colour }) => colour),
       ])
       nameSigns(signs)
+      for (const { place, slid } of sliders) place.text = markAt(place, slid, labels) || place.text
       nameTones(tinted, letters, nameOf)
       for (const { place, colour } of swatches) place.text = place.text.replace('{}', `{${nameOf(colour)}}`)
       const marksOf = marksAmong(controls, nameOf)
@@ -548,6 +555,18 @@ export function openDrawnLines(window?: Window): DrawnLines {
     },
   }
 }
+
+/** Of a slider, what stands at its knob, above or below it, with its name: its value may be a mere “2” where people see “Tip” and “5 €”. */
+function markAt({ box: [x, y, width, height], at }: Piece, slid: number, labels: readonly Piece[]): string {
+  const knob = x + height / 2 + slid * (width - height)
+  const far = ({ box }: Piece) => Math.abs(box[0] + box[2] / 2 - knob)
+  const isNear = ({ box }: Piece) => bottomOf(box) > y - 24 && box[1] < y + height + 24
+  const mark = labels.filter(isNear).sort((one, other) => far(one) - far(other))[0]
+  if (!mark || far(mark) > Math.max(12, width * 0.06)) return ''
+  const name = labels.findLast((one) => one.at < at && Math.abs(one.box[1] - mark.box[1]) > 4)?.text.trim() ?? ''
+  return `${name && name.length <= longestSlider ? `${name}: ` : ''}${mark.text.trim()}`
+}
+const longestSlider = 60
 
 /** In a narrow column many a heading leans over the next ones, and belongs to what lies at its lower end. */
 function footOf([x, y, width, height]: Box, slope: number): Box {

@@ -236,6 +236,13 @@ export const pictureOf = (name: string, given: (attribute: string) => string | u
 /** How far a bar is filled. */
 export const shareOf = (value = '', all = '1'): string => (value ? `${value} of ${all}` : '')
 
+/** How far along a slider its knob stands, from 0 to 1. Undefined for any other field. */
+export function slidIn(value: string, given: (attribute: string) => string | undefined): number | undefined {
+  if (!/^range$/i.test(given('type') ?? '')) return undefined
+  const [least, most] = [Number(given('min') ?? 0), Number(given('max') ?? 100)]
+  return most > least ? (Number(value) - least) / (most - least) : undefined
+}
+
 /** An element where something is done, as it can be found again in what the browser has drawn. */
 export interface Place {
   name: string

@@ -232,6 +232,20 @@ test('a frame of another site is read, and what nobody can see isn’t', async (
   expect(drawnBeside('Open till six.', drawn ?? '')).toBe('Who taps it has bought it')
 })
 
+test.each([
+  ['below it', '<p>Tip</p>{}<div>$</div>', '[Tip: 5 €]'],
+  ['above it', '<p>Tip</p><div>$</div>{}', '[Tip: 5 €]'],
+  ['nowhere', '<p>Tip</p>{}', '[2]'],
+  ['only for its ends', '<p>Tip</p>{}<div><b>little</b><b>much</b></div>', '[2]'],
+])('a slider is told by the mark that its knob stands at: %s', async (_, markup, told) => {
+  const marks = [0, 2, 5, 10].map((sum) => `<b>${sum} €</b>`).join('')
+  const slider = '<input type=range max=3 value=2 style="width: 400px; margin: 0">'
+  await page.setContent(
+    `<style>div { display: flex; justify-content: space-between; width: 400px }</style>${markup.replace('{}', slider).replace('$', marks)}`,
+  )
+  expect((await drawnIn(page))?.split('\n').find((line) => line.startsWith('['))).toBe(told)
+})
+
 test('what the text of a page says already isn’t drawn beside it', async () => {
   await page.setContent(
     '<p>See <a href=#1>the plan</a>, or ask.</p><table><tr><td>Yoga<td>39 €<td><button>Join</button><tr><td>Judo<td>✗</table>',

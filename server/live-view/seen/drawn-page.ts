@@ -21,6 +21,7 @@ import {
   type Role,
   roleOf,
   shareOf,
+  slidIn,
   styles,
   unreadFields,
 } from './drawn-looks'
@@ -401,7 +402,7 @@ function linesOf(
       reader.enter({ ...shape, ...role, ...fields.pictureAt(name, node) })
       if (runs.length > 0) reader.write(runs)
       const text = fields.textIn(name, node)
-      if (text) reader.write([{ text }])
+      if (text) reader.write([{ text, slid: fields.slidAt(name, node, text) }])
       if (frames.test(name)) reader.embed(inFrame(node, own, node === there ? way : []))
     }
     const isBehind = name === '::after' && open.length > 0
@@ -479,6 +480,8 @@ function fieldsOf(nodes: Sheet['nodes'], say: (at?: number) => string, isShown: 
       const picture = pictureOf(name, (one) => attribute(node, one))
       return picture ? { picture } : {}
     },
+    slidAt: (name: string, node: number, value: string) =>
+      name === 'input' ? slidIn(value, (one) => attribute(node, one)) : undefined,
     textIn(name: string, node: number): string {
       if (name === 'select') return ` ${chosenIn(node)} `
       if (name === 'textarea') return say(texts.get(node)) || (attribute(node, 'placeholder') ?? '')

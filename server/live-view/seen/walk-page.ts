@@ -2,7 +2,7 @@ import { unreadLine } from '#rules/pages/what-changed'
 import { asFarAsRead, withBesides } from '../gate/said-lines'
 import { type Box, isSamePlace } from './boxes'
 import { openDrawnLines, type Run, type Shape } from './drawn-lines'
-import { lookOf, type Place, pictureOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
+import { lookOf, type Place, pictureOf, type Role, roleOf, shareOf, slidIn, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 
 /** In nodes. */
@@ -60,7 +60,8 @@ export function linesHere(here?: Place): string[] {
     if (look.display === 'list-item') writeStyled(element, '::marker', box)
     writeStyled(element, '::before', box)
     const text = textIn(element as HTMLInputElement)
-    if (text) reader.write([{ text }])
+    const slid = name === 'input' ? slidIn(text, (one) => element.getAttribute(one) ?? undefined) : undefined
+    if (text) reader.write([{ text, slid }])
     todo.push(() => {
       writeStyled(element, '::after', box)
       if (isLaidOut) reader.leave()

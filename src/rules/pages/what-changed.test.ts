@@ -25,6 +25,12 @@ test.each<[what: string, before: string[], now: string[], changes: string[]]>([
     ['A touch takes it'],
     ['No longer there: Only a look:'],
   ],
+  [
+    'something has moved below another heading, beside what is new',
+    ['# Your box', 'Kale', '# We also have', 'Honey, 9 €', 'Cheese'],
+    ['Thanks!', '# Your box', 'Kale', 'Honey, 9 €', '# We also have', 'Cheese'],
+    ['Thanks!', 'Your box: Honey, 9 €'],
+  ],
 ])('it is seen that %s', (_, before, now, changes) => {
   expect(changesIn(before.join('\n'), now.join('\n'))).toEqual(changes)
 })
@@ -41,7 +47,8 @@ test('for what somebody has agreed to, each number of a sentence counts, and a m
   const changes = (before: string, now: string) => changesIn(before, now, exactly).length > 0
   expect(changes('Next free visit: Thu 7 Jan', 'Next free visit: Thu 14 Jan')).toBe(true)
   expect(changes('Months: 1', 'Months: 24')).toBe(true)
-  expect(changes('Basket (1)', 'Basket (2)')).toBe(false)
+  expect(changes('[Basket (1)]', '[Basket (2)]')).toBe(false)
+  expect(changes('Players (1)', 'Players (2)')).toBe(true)
   expect(changes('No code? [Resend (23) {HERE}]', 'No code? [Resend (22) {HERE}]')).toBe(false)
   expect(changes('[Send to (2) people {HERE}]', '[Send to (3) people {HERE}]')).toBe(true)
   expect(changes('12:04', '12:05')).toBe(false)

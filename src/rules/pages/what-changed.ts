@@ -47,9 +47,9 @@ export function counted(given: string): string {
   return !/\p{Nd}/u.test(line) || sumIn(line) ? line : withAnyNumbers(line)
 }
 
-/** To the letter, but for “04:59”, “Basket (2)” and a button “Resend (23 s)”, which say nothing else. */
+/** To the letter, but for “04:59” and the buttons “Basket (2)” and “Resend (23 s)”, which say nothing else. Beside them “Players (2)” does. */
 export const exactly = (line: string): string =>
-  line.replace(/\p{L}/u.test(line) ? /(?<=\()\p{Nd}+(?=(?:\s?s)?\)(?:$|\]))/gu : /\p{Nd}+/gu, '0')
+  line.replace(/\p{L}/u.test(line) ? /(?<=\()\p{Nd}+(?=(?:\s?s)?\)\])/gu : /\p{Nd}+/gu, '0')
 
 /**
  * “Your number:” and “3” below it belong together. A clock has more than one number, and only that it has run out counts. A day that can be pressed is no
@@ -106,8 +106,34 @@ export function changesIn(before: string, now: string, how: (line: string) => st
   const newForms = new Set(news.map(withoutNumbers))
   const isToldAnew = (line: string) => newForms.has(withoutNumbers(line)) || news.some((one) => one.startsWith(line))
   const gone = old.filter((line) => take(line) && !isToldAnew(line)).map((line) => `${noLonger}${line}`)
-  const moved = own.filter((line, place) => formOf(line) !== formOf(old[place] ?? ''))
-  return [...(news.length + gone.length > 0 ? [...news, ...gone] : moved), ...more].filter(isWord)
+  const others = news.length + gone.length > 0
+  // Beside what is new, only what stands there once can be told to have moved.
+  const [were, are] = others ? [onlyOnce(old, own, formOf), onlyOnce(own, old, formOf)] : [old, own]
+  const moved = are.filter((line, place) => formOf(line) !== formOf(were[place] ?? ''))
+  const under = moved.length > 0 ? underOther(were, are) : []
+  return [...news, ...gone, ...(under.length > 0 ? under : moved), ...more].filter(isWord)
+}
+
+function onlyOnce(lines: readonly string[], others: readonly string[], formOf: (line: string) => string): string[] {
+  const counts = [lines, others].map((all) => {
+    const count = new Map<string, number>()
+    for (const line of all) count.set(formOf(line), (count.get(formOf(line)) ?? 0) + 1)
+    return count
+  })
+  return lines.filter((line) => counts.every((count) => count.get(formOf(line)) === 1))
+}
+
+/** “Honey” says something else below “In your box” than below “We also have”. */
+function underOther(before: readonly string[], now: readonly string[]): string[] {
+  const known = new Set(underHeadings(before))
+  return underHeadings(now).filter((line) => !known.has(line))
+}
+function underHeadings(lines: readonly string[]): string[] {
+  let heading = ''
+  return lines.flatMap((line) => {
+    if (line.startsWith('# ')) heading = line.slice(2)
+    return heading && !line.startsWith('# ') ? `${heading}: ${line}` : []
+  })
 }
 
 /**
