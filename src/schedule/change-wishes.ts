@@ -282,7 +282,9 @@ function notTheLast(order: Order['reminderOrder'] | null, clause: string, chat?:
   const set = (chat?.messages ?? []).flatMap(({ reminderId = '' }) => (there.includes(reminderId) ? reminderId : []))
   const each = [...new Set(set)]
   // "Both asleep. Last one, thank god", of what has just come, is no place among those to come.
-  if (place === null || each.length < 2 || !there.includes(last) || pointedTo(clause, chat)) return order
+  // "No, that's Christmas Day, the 24th" is a date.
+  if (place === null || place > each.length || each.length < 2 || !there.includes(last) || pointedTo(clause, chat))
+    return order
   return { ...order, task: each.at(place < 0 ? place : place - 1) ?? '' }
 }
 

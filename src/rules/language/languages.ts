@@ -230,7 +230,7 @@ const likeliest = (codes: readonly string[], usual: string) => (codes.includes(u
 
 /** Commands, addresses and files have the same names in every language, as a to-do list, "ok", "sorry", "20 min" and "3e" have. */
 const unspoken =
-  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b/gi
+  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b/gi
 
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000

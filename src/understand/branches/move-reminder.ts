@@ -23,6 +23,7 @@ import { spanOfList } from '#schedule/day-asked-for'
 import { withDayMoved } from '#schedule/day-in-text'
 import { withHourMoved } from '#schedule/hour-in-text'
 import { lastDayOf, untilLastDay } from '#schedule/last-day-said'
+import { hourOf } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
@@ -80,14 +81,14 @@ export async function moveAll(
   const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
   const until = isMoved && !isPutOff ? await keepUntil(meant[0]!, rules[0]!, moved[0] || '') : []
   const words = behindPlace(text || wordsThen(meant, moved, message, chat), task.copy?.text ?? title, wish.place)
-  const isReworded = isMoved && words !== '' && words !== title && (await giveWords(moved, words))
+  const isReworded = isMoved && words !== '' && words !== title && (await giveWords(moved, words, text !== ''))
   const now = isMoved && before.length > 0 ? taskOfCopy(moved[0] || '')?.nextTs : null
   const along = now ? await moveAlong(before, task, now) : null
   const goBack = async () => {
     await Promise.all([...added, ...until].map(dropTask))
     await giveTimes(former)
     await along?.goBack()
-    if (isReworded) await giveWords(moved, title)
+    if (isReworded) await giveWords(moved, title, text !== '')
   }
   if (!isMoved) {
     await goBack()
@@ -267,7 +268,7 @@ const onlyThen =
   /(?<!\p{L})(?:only|just|no longer|nur|solo|sólo|solamente|seulement|juste|uniquement|soltanto|só|apenas|somente)(?!\p{L})|只/iu
 
 export async function changeSomeDays(
-  { chat, said }: Asked,
+  { chat, said, text: message }: Asked,
   task: Task,
   rule: ScheduleRule,
   days: number[],
@@ -278,7 +279,9 @@ export async function changeSomeDays(
   // Both are one thing from now on.
   const set = extra?.set || newId('set-')
   schedulerMirrorUpdate20(localId, { extra: { ...extra, set } })
-  const [added] = await keepReminders([{ rule, text, kind, chatId, extra: { ...extra, set } }], serverKind)
+  // "The fish comes at 9", and on Thursdays at 8
+  const words = withHourMoved(text, hourOf(old ?? undefined), hourOf(rule as StoredRule), message) || text
+  const [added] = await keepReminders([{ rule, text: words, kind, chatId, extra: { ...extra, set } }], serverKind)
   const remove = async () => {
     const one = taskOfCopy(added!.localId)
     if (one) await dropTask({ ...one, others: [] })
@@ -296,9 +299,10 @@ export async function changeSomeDays(
   return say(chat, movedTo(taskOfCopy(localId)!, said), { reminderId: localId })
 }
 
-/** False where the relay could not be told. */
-async function giveWords(ids: readonly (string | null | false)[], text: string): Promise<boolean> {
-  const those = ids.flatMap((id) => (id && taskOfCopy(id)) || [])
+/** False where the relay could not be told. "Shift at 6", on Monday and Tuesday, is "Shift at 8" on the day alone that was moved. */
+async function giveWords(ids: readonly (string | null | false)[], text: string, isOfAll: boolean): Promise<boolean> {
+  const found = ids.flatMap((id) => (id && taskOfCopy(id)) || [])
+  const those = isOfAll ? found : found.map((one) => ({ ...one, others: [] }))
   return (await Promise.all(those.map((one) => changeTask(one, text, one.copy?.rule ?? null)))).every(Boolean)
 }
 
