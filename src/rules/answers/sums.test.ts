@@ -23,6 +23,7 @@ test.each([
   ['12% of 80 plus 5', '12% × 80 + 5 = **14.6**'],
   ['cuanto es 7 por 8', '7 × 8 = **56**'],
   ['2+2', '2 + 2 = **4**'],
+  ['was kosten 3 mal 17,50?', '3 × 17,50 = **52,5**'],
 ])('%s', (text, expected) => {
   expect(exactSum(text)).toBe(expected)
 })

@@ -8,9 +8,9 @@ interface Exact {
 }
 
 const asks = anyOf(
-  `what is, what's, whats, what’s, how much is, how much's, calculate, compute, work out, please, was ist, was sind, was macht, was ergibt,
-  wie viel ist, wieviel ist, wie viel sind, wieviel sind, wie viel macht, berechne, rechne, bitte, cuánto es, cuánto son, cuanto es, cuanto son,
-  calcula, combien font, combien fait, calcule, quanto fa, quanto è, quanto é, quanto e, hoeveel is`,
+  `what is, what's, whats, what’s, how much is, how much are, how much's, calculate, compute, work out, please, was ist, was sind, was macht, was ergibt,
+  wie viel ist, wieviel ist, wie viel sind, wieviel sind, wie viel macht, was kosten, was kostet, wie viel kosten, wie viel kostet, berechne, rechne, bitte, cuánto es, cuánto son, cuanto es, cuanto son,
+  calcula, cuánto cuestan, combien font, combien fait, combien coûtent, calcule, quanto costano, quanto fa, quanto è, quanto é, quanto e, hoeveel is`,
   'gi',
 )
 const asksElsewhere = /计算|計算|等于多少|等於多少|是多少|多少|はいくつ|は？|[=?？.!。\s¿]+$|^¿/g
