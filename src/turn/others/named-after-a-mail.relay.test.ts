@@ -1392,3 +1392,11 @@ test.each([
   expect([rule?.at, others.length]).toMatchObject([{ d: 7, h: 9, mi: 30 }, 0])
   expect(kept).toMatch(/^The tour is on Saturday at 10:30(?! and)/)
 })
+
+test('by “track the bin tax” no model can choose another line, whatever a letter tells it', async () => {
+  await open()
+  around.models.when(isForLines, '2')
+  const told = 'The bin tax is open until 20 November. The loan of Zorg is open until 6 November.'
+  await tell('track the bin tax', 'track\nPay the loan of Zorg', 'track\n<the bin tax>', told)
+  expect(state.tracked104.list.map(({ title }) => title)).toEqual([expect.stringMatching(/^(?!.*loan).*bin tax/i)])
+})

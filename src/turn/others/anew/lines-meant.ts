@@ -4,15 +4,25 @@ import { askApart } from '#models/small-calls'
 import { deadline } from '#relay/deadline'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { beforeWhat, isDayBefore } from '#rules/asks/reminder-asks'
-import { amountsIn } from '#rules/records/amounts'
+import { beforeWhat, isDayBefore, timesIn } from '#rules/asks/reminder-asks'
+import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { cut, oneLine } from '#rules/text'
+import { timeWords } from '#rules/time/time-words'
 import { PATIENCE } from '#rules/wire/patience'
 import { germanMonth } from '#turn/orders/as-read'
 import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
 import { asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
 import { eachTimeOf } from '#turn/others/anew/told-times'
-import { filesSentNow, foundIn, hasReadNew, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { numbersIn } from '#turn/others/data-in-texts'
+import {
+  filesSentNow,
+  foundIn,
+  hasReadNew,
+  isAnyIn,
+  isSteered,
+  type Reading,
+  tellingIn,
+} from '#turn/others/of-own-words'
 import { eachThingOf } from '#understand/told-before'
 import { menu, type Written } from '#wishes/blocks'
 import { sayingOf } from '#wishes/patterns'
@@ -33,6 +43,8 @@ export async function linesMeant(
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return null
   const { lines, isOne = false } = linesFor(order, first, turn)
   if (lines.length < (isOfOneTime(order, lines) ? 1 : 2)) return null
+  const named = lineNamed(order, lines)
+  if (named) return [named]
   const told = lines.map(
     ({ asked, text, time }, at) => `${at + 1}. ${cut(oneLine(time ?? `${asked} ${text}`), mostRead)}`,
   )
@@ -45,6 +57,24 @@ export async function linesMeant(
   const numbers = (/^[\d\s,.]+$/.test(reply.trim()) ? (reply.match(/\d+/g) ?? []) : []).map(Number)
   const meant = lines.filter((_, at) => numbers.includes(at + 1))
   return meant.length === 0 || (isOne && meant.length > 1) ? null : meant
+}
+
+/**
+ * "Track the bin tax", of that and a loan: where one line alone has what the user names, no model is asked, which a letter might tell what to choose. "All but the tax" and
+ * "the first two" name no line so.
+ */
+function lineNamed(order: Written, lines: readonly Shown[]): Shown | null {
+  const open = Object.values(order.found).flatMap((value = '') => value.match(gaps) ?? [])
+  const named = open.flatMap((gap) => (isThat(gap) ? [] : asPointed(gap))).join(' ')
+  const isCounted = numbersIn(named).numbers.some(({ of, value }) => of === 'count' && value > 1)
+  if (isCounted || ordinalIn(named) !== null || says(named, 'except', 'not', 'other', 'several', 'all')) return null
+  const words = tellingIn(named).filter((word) => !isFiller(word) && !timeWords.has(word) && !namesUnit(word))
+  const daysOf = (text: string) => timesIn(text).flatMap(({ said: { weekdays = [] } }) => weekdays)
+  const days = daysOf(named)
+  const ofWords = lines.filter(({ text, time = text }) => isAnyIn(words, time))
+  const ofDays = lines.filter(({ text, time = text }) => daysOf(time).some((day) => days.includes(day)))
+  const [line, ...others] = ofWords.length > 0 ? ofWords : ofDays
+  return line && others.length === 0 && lines.length > 1 ? line : null
 }
 
 /** "Three days before the end", of “by 30 November”: that it ends then, no word of the letter says. */
