@@ -12,14 +12,14 @@ export interface Dispute {
 
 /** After both have left the code that they shared, each may be a thief's. So what they had rests until it is known whose it is. */
 export interface Disputes {
-  /** `rival` is the user that the other device has become. */
+  /** `rival` is the other device. */
   begin(install: string, about: Dispute & { rival: string }): void
   /** All that this device may still prove to be its own. */
   of(install: string): { aside: string; since: number }[]
   /** Who knows what lay there long before is its owner. Nobody may guess for long. */
   answer(install: string, aside: string, isRight: boolean): void
-  /** Whoever pairs the two once more has both. */
-  unite(install: string, from: string, to: string): void
+  /** Whoever has paired two devices again has both. */
+  unite(): void
   /** What has turned out to be this device's own, once. */
   take(install: string): Dispute[]
 }
@@ -51,11 +51,9 @@ export function openDisputes(store: Store): Disputes {
     'update disputes set isSettled = @isRight, guesses = guesses + 1 where install = @install and aside = @aside',
   )
   // Who shares a code is only kept where devices are paired.
+  const userOf = (device: string) => `(select user from sharers where install = disputes.${device})`
   const unite = once(() =>
-    store.prepare(
-      `update disputes set isSettled = 1 where (install = @install and rival = @to)
-       or (rival = @from and install in (select install from sharers where user = @to))`,
-    ),
+    store.prepare(`update disputes set isSettled = 1 where ${userOf('install')} = ${userOf('rival')}`),
   )
   const settled = store.prepare<[string], Dispute>(
     'select aside, shared from disputes where install = ? and isSettled = 1',
@@ -65,7 +63,7 @@ export function openDisputes(store: Store): Disputes {
     begin: (install, about) => void begin.run({ install, ...about, since: Date.now() }),
     of: (install) => open.all(install, mostGuesses),
     answer: (install, aside, isRight) => void answer.run({ install, aside, isRight: Number(isRight) }),
-    unite: (install, from, to) => void unite().run({ install, from, to }),
+    unite: () => void unite().run(),
     take(install) {
       const found = settled.all(install)
       if (found.length > 0) end.run(install)

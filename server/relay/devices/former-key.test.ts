@@ -295,3 +295,26 @@ test.each([
   const { keys } = await (await ask('/relay/v1/keys', as('laptop', shared))).json()
   expect([existsSync(folderOf(shared)), keys.length]).toEqual(expected)
 })
+
+test('who has made a new code on each of three devices has all of it again once they have one', async () => {
+  const { ask } = localApp()
+  const [shared, ...fresh] = ['a', 'b', 'c', 'd'].map((sign) => sign.repeat(32)) as [string, string, string, string]
+  const devices = ['phone', 'tablet', 'laptop']
+  const post = (name: string, key: string) => (path: string, body: object) =>
+    ask(`/live-view${path}`, { body, ...as(name, key) })
+  for (const name of devices) {
+    const proof = await proofOf(post(name, shared))
+    await post(name, shared)('/vault/add', { ...proof, host: `${name}.example`, username: 'ann', password: 'one' })
+    await ask('/relay/scheduler/due', as(name, shared))
+  }
+  for (const [at, name] of devices.entries())
+    await ask('/relay/former-key', { ...as(name, fresh[at]!), body: { former: shared } })
+  const last = fresh.at(-1)!
+  // Each page comes by again and again.
+  for (const name of [...devices, ...devices]) await ask('/relay/scheduler/due', as(name, last))
+  const found = devices.map(async (name) => {
+    const { entries } = await (await post(name, last)('/vault/list', await proofOf(post(name, last)))).json()
+    return entries.length
+  })
+  expect(await Promise.all(found)).toEqual([1, 1, 1])
+})

@@ -123,8 +123,8 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
       hand(other, aside)
       vaults.layAside(other, aside, secrets)
       if (!hasLeft || shared === to) continue
-      disputes.begin(other, { aside, shared, rival: to })
-      disputes.begin(install, { aside: asideOf({ install, user }), shared, rival: user })
+      disputes.begin(other, { aside, shared, rival: install })
+      disputes.begin(install, { aside: asideOf({ install, user }), shared, rival: other })
     }
     share.run({ install, user: to })
     if (!rival) return handOn(from, to)
@@ -156,7 +156,7 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     if (before !== asker.user) {
       share.run(asker)
       giveBack(asideOf(asker), asker.install)
-      if (before) disputes.unite(asker.install, before, asker.user)
+      if (before) disputes.unite()
     }
     for (const { aside, shared } of disputes.take(asker.install)) {
       giveBack(aside, asker.install)
