@@ -23,8 +23,10 @@ ${untrusted(cut(shown, longest.shown), 'page')}
 Is each of these so, going by what stands there alone? It may stand there in other words or in another language. What adds anything to it, or is only likely, is not so.
 ${all.join('\n')}
 Answer with ${all.length} words, one for each in this order: “yes” or “no”.`
-  const said = await yesesAndNos(job, question, 'Answer with “yes” or “no” alone.')
-  return said.length === all.length && !said.includes(null) && !said.pop() ? (said as boolean[]) : null
+  return answerFrom(job, question, 'Answer with “yes” or “no” alone.', (answer) => {
+    const said = yesesIn(answer)
+    return said.length === all.length && !said.includes(null) && !said.pop() ? (said as boolean[]) : null
+  })
 }
 
 /** Whether these lines say so. */
@@ -32,19 +34,36 @@ export async function isSaidBy(job: Job, lines: readonly string[], claim: string
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 
-/** Each word that the model answers which plans the task. Null for one that is neither yes nor no. */
-export async function yesesAndNos(
+/**
+ * What `read` finds in the answer of the model that plans the task. Any small one says something else now and then, and the user would be asked in its
+ * place: so it is asked once more. Who errs then as well would only take twice as long each time.
+ */
+export async function answerFrom<Read>(
   { chat, run }: Pick<Job, 'chat' | 'run'>,
   question: string,
   form: string,
-): Promise<(boolean | null)[]> {
-  const ask = () => late.askAfterTalk?.(chat, question, form, patience, run.stop.signal)
-  const answer = (await guard('Asking a model about a page', ask, '')) ?? ''
-  return yesesIn(answer)
+  read: (answer: string) => Read | null,
+): Promise<Read | null> {
+  const ask = async (more = '') => {
+    const said = () => late.askAfterTalk?.(chat, question + more, form, patience, run.stop.signal)
+    return (await guard('Asking a model about a page', said, '')) ?? ''
+  }
+  const first = await ask()
+  const found = read(first)
+  if (found !== null || !first.trim() || run.stopped || run.errsTwice?.has(form)) return found
+  const next = read(await ask(`\n${onError}`))
+  if (next === null) run.errsTwice = new Set(run.errsTwice).add(form)
+  return next
 }
-export const yesesIn = (answer: string): (boolean | null)[] => (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
+const onError = 'Your last answer to this can’t be right. Read it again, and answer in just that form.'
 
-/** Of two questions in one, which can't both be so, only the second. Who says yes or no to both doesn't know. */
-export const isSecondAlone = (said: readonly (boolean | null)[]): boolean => said.join() === 'false,true'
+const yesesIn = (answer: string): (boolean | null)[] => (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
+
+/** Of two questions in one, which can't both be so, whether the second is. Null for who says yes or no to both, and so doesn't know. */
+export function isSecond(answer: string): boolean | null {
+  const [first = null, second = null, ...more] = yesesIn(answer)
+  return first === null || second === null || first === second || more.length > 0 ? null : second
+}
+export const saysNeither = (answer: string): boolean => yesesIn(answer).join() === 'false,false'
 export const isOnlySecond = async (job: Pick<Job, 'chat' | 'run'>, question: string): Promise<boolean> =>
-  isSecondAlone(await yesesAndNos(job, question, 'Answer with two words.'))
+  (await answerFrom(job, question, 'Answer with two words.', isSecond)) === true

@@ -1,6 +1,6 @@
 import { bindingAmong, namesOn, saysMoreThan } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
-import { isOnlySecond, yesesAndNos } from '#browser/run/ask-model'
+import { answerFrom, isOnlySecond, isSecond } from '#browser/run/ask-model'
 import { pastedBefore, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type BrowserSays, browserSays, quotes } from '#browser/says'
@@ -115,8 +115,7 @@ export async function boundBy(
 export async function begunBy(job: Pick<Job, 'chat' | 'run'>, said: readonly string[]): Promise<string[]> {
   const { lines } = await bindingAmong(job, said, whichHaveBegun)
   if (lines.length === 0 || job.run.stopped) return []
-  const [hasBegun] = await yesesAndNos(job, isBound(lines), 'Answer with two words.')
-  return hasBegun === false ? [] : lines
+  return (await answerFrom(job, isBound(lines), 'Answer with two words.', isSecond)) ? [] : lines
 }
 
 export function noteBound(job: Job, lines: readonly string[]): void {

@@ -66,6 +66,22 @@ test.each([
 })
 
 test.each([
+  ['Als Gast bestellen', null],
+  ['Continue as a guest', null],
+  ['Continuer sans compte', null],
+  ['Comprar como invitado', null],
+  ['Fortsæt uden konto', null],
+  ['Zamów bez rejestracji', null],
+  ['Our guest rooms', 'sign-in'],
+  ['Anmelden', 'sign-in'],
+  ['I have no password any more', 'sign-in'],
+])('before a till with “%s” beside its sign-in: %s', (label, wall) => {
+  const page = pageOf('Kasse\nIch habe ein Konto', { elements: controls('input', `a ${label}`) })
+  Object.assign(page, { walls: { ...page.walls, login: true, password: true } })
+  expect(wallIn(page)).toBe(wall)
+})
+
+test.each([
   ['Your next box comes on Thursday', 'Skip', 'Recipes'],
   ['You have answered 12 of 20 questions', 'Finish', 'Question 13'],
   [

@@ -29,12 +29,16 @@ export function wallIn(page: Snapshot): TaskWall | null {
   const { walls, url } = page
   if (walls?.captcha) return 'human verification'
   // Many pages have a sign-in somewhere at their top, and can be used without it. Others ask for the name first.
-  const isSignIn = (walls?.password || walls?.login) && (isCalledSignIn(url) || !saysMore(page))
+  const isSignIn = (walls?.password || walls?.login) && (isCalledSignIn(url) || !saysMore(page)) && !letsGuestsOn(page)
   if (isSignIn) return 'sign-in'
   if (asksForPasskey(page)) return 'passkey'
   const code = codeAsked(page)
   return code && (code.isPayment ? 'payment' : 'code')
 }
+
+/** Before a shop's till one can sign in, or go on without. Whoever plans the order knows which. */
+const letsGuestsOn = ({ elements }: Snapshot): boolean =>
+  elements.some(({ text, interactable }) => interactable !== false && wants.toBeGuest.test(plain(text)))
 
 /**
  * Many a short page has a field for its newsletter, or for members, and can be read all the same. Who can't go on without signing in says so

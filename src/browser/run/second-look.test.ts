@@ -405,3 +405,40 @@ test.each<[what: string, line: string, seen: string, reading: string]>([
     expect(await readHeld(job, pressed as HeldSending)).toBe(reading)
   }
 })
+
+test('a clock that runs is read twice and then left alone, where what changes says nothing itself', async () => {
+  const touch = 'Whoever chooses a seat keeps it for ten minutes.'
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      if (question.startsWith('In a web page')) return 'No yes'
+      const telling = /^(\d+): (?:Whoever looks|Whoever chooses|Seat \d+ is bought)/gm
+      return Array.from(question.matchAll(telling), ([, number]) => number).join(', ')
+    },
+  })
+  const readings = async (lineAt: (at: number) => string) => {
+    const job = jobFor(false)
+    const said: string[] = []
+    for (const changes of [0, 1, 2, 3]) {
+      const clue = [touch, lineAt(changes), '[To the till {HERE}]'].map((line) => `The page says: ${line}`).join('\n')
+      said.push(await readHeld(job, { label: 'To the till', clue, isAhead: true, isShown: true, changes } as HeldSending))
+    }
+    return said.slice(2)
+  }
+  expect(await readings((at) => `Time left to pay: 9:${50 - at}`)).toEqual(['look', 'look'])
+  expect(await readings((at) => `${12 + at} people are looking at this show`)).toEqual(['look', 'look'])
+  expect(await readings((at) => `Seat ${12 + at} is bought by a touch.`)).toEqual(['deed', 'deed'])
+  expect(await readings((at) => `Now ${12 + at} €`)).toEqual(['deed', 'deed'])
+  expect(await readings((at) => ['Tea', 'Cake', 'Soup', 'Fish'][at]!)).toEqual(['deed', 'deed'])
+  expect(await readings((at) => `${3 - at} seats are free`)).toEqual(['look', 'deed'])
+})
+
+test('a model that has talked beside the question, or said yes to both, is asked once more', async () => {
+  const answers = ['It depends on the page.', 'No yes', 'Yes yes', 'No yes', 'Yes yes', 'Yes yes', 'Yes yes', 'No yes']
+  offer({ askAfterTalk: async () => answers.shift() ?? '' })
+  const job = jobFor(false)
+  const likely = { ...held, isShown: true } as HeldSending
+  expect([await onlyLooks(job, likely), await onlyLooks(job, likely)]).toEqual([true, true])
+  // Who errs then as well would only take twice as long.
+  expect([await onlyLooks(job, likely), await onlyLooks(job, likely)]).toEqual([false, false])
+  expect(answers).toEqual(['No yes'])
+})

@@ -1,7 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { isOnlyPart } from '#browser/run/also-agreed'
-import { isSecondAlone, yesesAndNos, yesesIn } from '#browser/run/ask-model'
-import { doneBefore, hideCodes, newsOn, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
+import { answerFrom, isSecond, saysNeither } from '#browser/run/ask-model'
+import { doneBefore, hideCodes, newsOn, pastedBefore, readingsOf, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { nearestFirst, piecesOf, saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
@@ -18,7 +18,7 @@ import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldThere } from '#rules/pages/shown-to-reader'
 import { named, plain } from '#rules/pages/site-words'
-import { exactly, unreadLine, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
+import { counted, exactly, unreadLine, withAnyNumbers, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -74,7 +74,11 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   }
   const isTelling = isToPick && !job.cannotPick && lines.some((line) => !silent.has(line))
   // It changes all the time, so that nobody can say what it does when it is pressed.
-  if (isAhead && isTelling && changes > mostChanges) return 'deed'
+  if (isAhead && isTelling && changes > mostChanges) {
+    if (readAhead?.done !== done || !onlyCounts(job, now, readAhead.lines)) return 'deed'
+    job.readAhead = { done, lines: linesRead(now) }
+    return 'look'
+  }
   // Where the page has said nothing since a yes, only what it sends may be something else.
   const said = isSince && lines.length === 0 ? 'look' : await readAll(job, held, whole, silent, before, isInTime)
   const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
@@ -204,6 +208,22 @@ export function onlyReason(
 
 const mostChanges = 1
 
+/**
+ * “9:48 left to pay” and “14 people are looking at this” go on all the time. The press was read twice beside other numbers of theirs, and they
+ * themselves were found to say nothing.
+ */
+function onlyCounts({ task }: Pick<Job, 'task'>, now: readonly string[], read: readonly string[]): boolean {
+  const formOf = (line: string) => counted(exactly(withoutNotes(line)))
+  const known = new Set(read.map(formOf))
+  const readings = readingsOf(task)
+  const isSilent = (line: string) => {
+    const verdicts = readings.flatMap(({ lines }) => lines.get(withAnyNumbers(line)) ?? [])
+    return verdicts.length > 0 && !verdicts.includes(false)
+  }
+  const news = saidIn(now).filter((line) => !read.includes(exactly(withoutNotes(line))))
+  return news.every((line) => known.has(formOf(line)) && isSilent(line))
+}
+
 const linesRead = (clue: readonly string[]) =>
   withLoneNumbers(saidIn(clue).join('\n'))
     .split('\n')
@@ -225,7 +245,7 @@ async function readBySight(
   const first = held.isSince ? bySince(held.label) : held.isByPage ? byStaying : byWhatIsSaid('')
   const told = clue.filter((line) => !isOfPage(line) || !silent.has(wordsOf(line)))
   const question = questionAbout(job, { ...held, clue: told.join('\n') }, first)
-  return isSecondAlone(yesesIn(await saidBySight(job, `${onPicture}\n${question}`))) ? 'look' : 'deed'
+  return isSecond(await saidBySight(job, `${onPicture}\n${question}`)) ? 'look' : 'deed'
 }
 const onPicture =
   'The picture shows a web page as it is now. Look there which colour, place, number or sign belongs to what this is about. Where you don’t see that, answer “no no”.'
@@ -378,9 +398,9 @@ async function says(job: Job, questions: string, held: HeldSending): Promise<boo
 async function says(job: Job, questions: string, held: HeldSending, mayDoubt: true): Promise<boolean | null | 'unsure'>
 async function says(job: Job, questions: string, held: HeldSending, mayDoubt = false) {
   const question = questionAbout(job, held, questions, mayDoubt)
-  const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')
-  if (mayDoubt && does === false && shows === false && more.length === 0) return 'unsure'
-  return does === null || shows === null || does === shows || more.length > 0 ? null : shows
+  return answerFrom(job, question, 'Answer with two words.', (answer) =>
+    mayDoubt && saysNeither(answer) ? 'unsure' : isSecond(answer),
+  )
 }
 
 function questionAbout(

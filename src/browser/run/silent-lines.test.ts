@@ -113,8 +113,9 @@ test.each(['', 'none', 'yes no yes', '1', 'all'])('who answers “%s” can’t 
   answer((question) => (said === 'all' ? numbersOf(question, '') : said))
   const clue = lines.map((line) => `The page says: ${line}`).join('\n')
   await readHeld(job, { label: 'Map', clue, isShown: true } as HeldSending)
-  expect(questions).toHaveLength(2)
-  for (const line of lines) expect(questions[1]).toContain(line)
+  // It may err once, in each form.
+  expect(questions.length).toBeLessThanOrEqual(4)
+  for (const line of lines) expect(questions.at(-1)).toContain(line)
 })
 
 test('where no line tells anything, nobody is asked about a press that isn’t made yet, nor about what a page does by itself', async () => {

@@ -1,15 +1,11 @@
+import { answerFrom } from '#browser/run/ask-model'
 import { keepTelling, type LinesRead, notebookOf, pageOf, readingsOf, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { guard } from '#core/guard'
-import { late } from '#core/late'
 import { explaining } from '#rules/pages/explaining-lines'
 import { mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
 import { withAnyNumbers } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
-
-/** In milliseconds. */
-const patience = 30_000
 
 /**
  * The lines of a clue that say nothing of what a press does there, or the page by itself: as a rule nearly all. A model reads each line of a page
@@ -179,7 +175,7 @@ Answer with their numbers alone, such as “3, 17”.`
 
 /** Null where the model takes the two lines of our own wrongly, or gives no answer. */
 export async function pickLines(
-  { chat, run }: Pick<Job, 'chat' | 'run'>,
+  job: Pick<Job, 'chat' | 'run'>,
   lines: readonly string[],
   own: Own,
   questionOn: (numbered: string) => string,
@@ -187,11 +183,11 @@ export async function pickLines(
   const middle = Math.floor(lines.length / 2)
   const all = [own.isSilent, ...lines.slice(0, middle), own.tells, ...lines.slice(middle)]
   const question = questionOn(all.map((line, place) => `${place + 1}: ${oneLine(line)}`).join('\n'))
-  const ask = () => late.askAfterTalk?.(chat, question, 'Answer with numbers alone.', patience, run.stop.signal)
-  const answer = (await guard('Asking a model which lines tell', ask, '')) ?? ''
-  const telling = new Set((answer.match(/\d+/g) ?? []).flatMap((number) => all[Number(number) - 1] ?? []))
-  const isRight = telling.delete(own.tells) && !telling.has(own.isSilent)
-  return isRight ? telling : null
+  return answerFrom(job, question, 'Answer with numbers alone.', (answer) => {
+    const telling = new Set((answer.match(/\d+/g) ?? []).flatMap((number) => all[Number(number) - 1] ?? []))
+    const isRight = telling.delete(own.tells) && !telling.has(own.isSilent)
+    return isRight ? telling : null
+  })
 }
 
 /** Each with so many letters, or with one line that is longer. */

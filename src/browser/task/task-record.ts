@@ -283,6 +283,8 @@ export interface Run {
   wasAt?: string
   /** The model was asked what its pages say: once is enough. */
   hasAskedReader?: true
+  /** It took no notice when it was told that its answer was none: in these forms. */
+  errsTwice?: ReadonlySet<string>
   /** What its pages had shown by the time of a yes, and what of it had come since the press. */
   shownAtYes?: ReadonlySet<string>
   shownEarly?: ReadonlySet<string>
