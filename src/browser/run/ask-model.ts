@@ -36,7 +36,7 @@ export async function isSaidBy(job: Job, lines: readonly string[], claim: string
 
 /**
  * What `read` finds in the answer of the model that plans the task. Any small one says something else now and then, and the user would be asked in its
- * place: so it is asked once more. Who errs then as well would only take twice as long each time.
+ * place: so it is asked once more. For who mostly errs then as well, each question would only take twice as long.
  */
 export async function answerFrom<Read>(
   { chat, run }: Pick<Job, 'chat' | 'run'>,
@@ -50,11 +50,13 @@ export async function answerFrom<Read>(
   }
   const first = await ask()
   const found = read(first)
-  if (found !== null || !first.trim() || run.stopped || run.errsTwice?.has(form)) return found
+  if (found !== null || !first.trim() || run.stopped || (run.vain?.get(form) ?? 0) >= mostVain) return found
   const next = read(await ask(`\n${onError}`))
-  if (next === null) run.errsTwice = new Set(run.errsTwice).add(form)
+  run.vain ??= new Map()
+  run.vain.set(form, (run.vain.get(form) ?? 0) + (next === null ? 1 : -1))
   return next
 }
+const mostVain = 2
 const onError = 'Your last answer to this can’t be right. Read it again, and answer in just that form.'
 
 const yesesIn = (answer: string): (boolean | null)[] => (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)

@@ -420,7 +420,9 @@ test('a clock that runs is read twice and then left alone, where what changes sa
     const said: string[] = []
     for (const changes of [0, 1, 2, 3]) {
       const clue = [touch, lineAt(changes), '[To the till {HERE}]'].map((line) => `The page says: ${line}`).join('\n')
-      said.push(await readHeld(job, { label: 'To the till', clue, isAhead: true, isShown: true, changes } as HeldSending))
+      said.push(
+        await readHeld(job, { label: 'To the till', clue, isAhead: true, isShown: true, changes } as HeldSending),
+      )
     }
     return said.slice(2)
   }
@@ -433,12 +435,15 @@ test('a clock that runs is read twice and then left alone, where what changes sa
 })
 
 test('a model that has talked beside the question, or said yes to both, is asked once more', async () => {
-  const answers = ['It depends on the page.', 'No yes', 'Yes yes', 'No yes', 'Yes yes', 'Yes yes', 'Yes yes', 'No yes']
-  offer({ askAfterTalk: async () => answers.shift() ?? '' })
   const job = jobFor(false)
-  const likely = { ...held, isShown: true } as HeldSending
-  expect([await onlyLooks(job, likely), await onlyLooks(job, likely)]).toEqual([true, true])
-  // Who errs then as well would only take twice as long.
-  expect([await onlyLooks(job, likely), await onlyLooks(job, likely)]).toEqual([false, false])
-  expect(answers).toEqual(['No yes'])
+  const asked = async (...answers: string[]) => {
+    offer({ askAfterTalk: async () => answers.shift() ?? 'not asked' })
+    return [await onlyLooks(job, { ...held, isShown: true }), answers.length]
+  }
+  expect(await asked('It depends on the page.', 'No yes')).toEqual([true, 0])
+  expect(await asked('Yes yes', 'Yes yes', 'No yes')).toEqual([false, 1])
+  expect(await asked('Yes yes', 'No yes')).toEqual([true, 0])
+  // For who mostly errs then as well, it would only take twice as long.
+  for (const _ of [1, 2, 3]) expect(await asked('Yes yes', 'Yes yes', 'No yes')).toEqual([false, 1])
+  expect(await asked('Yes yes', 'No yes')).toEqual([false, 1])
 })

@@ -1,7 +1,16 @@
 import { lvAct102 } from '#browser/run/act'
 import { isOnlyPart } from '#browser/run/also-agreed'
 import { answerFrom, isSecond, saysNeither } from '#browser/run/ask-model'
-import { doneBefore, hideCodes, newsOn, pastedBefore, readingsOf, shownBefore, urlNow } from '#browser/run/notebook'
+import {
+  doneBefore,
+  hideCodes,
+  newsOn,
+  pageOf,
+  pastedBefore,
+  readingsOf,
+  shownBefore,
+  urlNow,
+} from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { nearestFirst, piecesOf, saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
@@ -212,10 +221,11 @@ const mostChanges = 1
  * “9:48 left to pay” and “14 people are looking at this” go on all the time. The press was read twice beside other numbers of theirs, and they
  * themselves were found to say nothing.
  */
-function onlyCounts({ task }: Pick<Job, 'task'>, now: readonly string[], read: readonly string[]): boolean {
+function onlyCounts(job: Job, now: readonly string[], read: readonly string[]): boolean {
   const formOf = (line: string) => counted(exactly(withoutNotes(line)))
   const known = new Set(read.map(formOf))
-  const readings = readingsOf(task)
+  const here = pageOf(urlNow(job))
+  const readings = readingsOf(job.task).filter(({ page }) => page === here)
   const isSilent = (line: string) => {
     const verdicts = readings.flatMap(({ lines }) => lines.get(withAnyNumbers(line)) ?? [])
     return verdicts.length > 0 && !verdicts.includes(false)

@@ -283,8 +283,8 @@ export interface Run {
   wasAt?: string
   /** The model was asked what its pages say: once is enough. */
   hasAskedReader?: true
-  /** It took no notice when it was told that its answer was none: in these forms. */
-  errsTwice?: ReadonlySet<string>
+  /** By form: how often it has erred again when it was told that its answer was none, less those times when it hasn't. */
+  vain?: Map<string, number>
   /** What its pages had shown by the time of a yes, and what of it had come since the press. */
   shownAtYes?: ReadonlySet<string>
   shownEarly?: ReadonlySet<string>

@@ -82,6 +82,14 @@ test.each<[how: string, before: number[], now: number, isForetold: boolean]>([
   ['as the clock does', [0, 1, 2, 2, 4], 5, true],
   ['as the clock does', [0, 1, 2, 2, 4], 25, false],
   ['not at all', [0, 0, 0, 0, 0], 1, false],
+  ['by the same steps on the next page', [0, 1, 2, 3, 0], 1, true],
+  ['by the same steps on the next page', [0, 1, 2, 3, 4, 5, 6, 0, 1], 2, true],
+  ['by the same steps on the next page', [0, 1, 2, 3, 0], 2, false],
+  // A lamp was on, and is to be on again.
+  ['not at all', [0, 1, 0], 1, false],
+  ['not at all', [0, 0, 1, 1, 2, 2], 3, false],
+  ['not at all', [0, 0, 0, 0, 1], 1, false],
+  ['not at all', [0, 1, 0, 1, 0, 1], 2, false],
 ])('a site could have told beforehand what goes on %s, as after %j %d: %s', (_, before, now, isForetold) => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

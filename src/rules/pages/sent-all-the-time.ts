@@ -95,6 +95,7 @@ function goOn(before: readonly Counted[], now: Counted): boolean {
   if (!first || latest.length < 3) return false
   const last = latest.at(-2)!
   const isRow = latest.length > 3
+  if (countsAnew(before, now)) return true
   return now.numbers.every((_, place) => {
     const steps = latest.slice(1).map((one, at) => one.numbers[place]! - latest[at]!.numbers[place]!)
     const isClock = (unit: number) =>
@@ -106,5 +107,19 @@ function goOn(before: readonly Counted[], now: Counted): boolean {
     return isClock(1) || (isRow && (steps.every((step) => step === steps[0]) || isClock(1000)))
   })
 }
+
+/** Each page that is opened begins to count from the start again: “0, 1, 2, 3, 4, 0, 1”. */
+function countsAnew(before: readonly Counted[], now: Counted): boolean {
+  const steps = [...before, now]
+    .slice(1)
+    .map((one, at) => one.numbers.map((number, place) => number - before[at]!.numbers[place]!).join())
+  const step = steps.at(-1) ?? ''
+  const start = steps.findLastIndex((one) => one !== step)
+  const row = steps.slice(Math.max(0, start - leastRow), Math.max(0, start))
+  // Whoever says the same all the time counts nothing.
+  return /[1-9]/.test(step) && row.length === leastRow && row.every((one) => one === step)
+}
+const leastRow = 3
+
 /** In milliseconds. In less time any small number looks like one. */
 const leastClock = 2500
