@@ -84,7 +84,9 @@ test.each<[how: string, before: number[], now: number, isForetold: boolean]>([
   ['not at all', [0, 0, 0, 0, 0], 1, false],
   ['by the same steps on the next page', [0, 1, 2, 3, 0], 1, true],
   ['by the same steps on the next page', [0, 1, 2, 3, 4, 5, 6, 0, 1], 2, true],
+  ['by the same steps on the next page', [0, 1, 2, 3, 0, 1, 0, 1], 2, true],
   ['by the same steps on the next page', [0, 1, 2, 3, 0], 2, false],
+  ['by the same steps on the next page', [0, 1, 2, 3, 0, 9], 10, false],
   // A lamp was on, and is to be on again.
   ['not at all', [0, 1, 0], 1, false],
   ['not at all', [0, 0, 1, 1, 2, 2], 3, false],

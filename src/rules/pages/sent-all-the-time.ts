@@ -108,16 +108,18 @@ function goOn(before: readonly Counted[], now: Counted): boolean {
   })
 }
 
-/** Each page that is opened begins to count from the start again: “0, 1, 2, 3, 4, 0, 1”. */
+/** Each page that is opened begins to count from the same start again: “0, 1, 2, 3, 0, 1, 0, 1”. */
 function countsAnew(before: readonly Counted[], now: Counted): boolean {
-  const steps = [...before, now]
+  const all = [...before, now]
+  const steps = all
     .slice(1)
-    .map((one, at) => one.numbers.map((number, place) => number - before[at]!.numbers[place]!).join())
+    .map((one, at) => one.numbers.map((number, place) => number - all[at]!.numbers[place]!).join())
   const step = steps.at(-1) ?? ''
-  const start = steps.findLastIndex((one) => one !== step)
-  const row = steps.slice(Math.max(0, start - leastRow), Math.max(0, start))
+  const starts = steps.flatMap((one, at) => (one === step ? [] : [all[at + 1]!]))
+  const isRow = (_: string, at: number) =>
+    steps.slice(at, at + leastRow).join(';') === Array(leastRow).fill(step).join(';')
   // Whoever says the same all the time counts nothing.
-  return /[1-9]/.test(step) && row.length === leastRow && row.every((one) => one === step)
+  return /[1-9]/.test(step) && starts.every((one) => isSame(one, starts[0]!)) && steps.slice(0, -1).some(isRow)
 }
 const leastRow = 3
 
