@@ -44,16 +44,20 @@ export function nameTones(
 }
 
 /**
- * Only of a sign that stands on controls and elsewhere as well anything is told: that it is the same. It has one name on all pages, since its legend may stand
- * on another one.
+ * Only of a sign that stands on controls and elsewhere as well, or beside a word and in a legend, anything is told: that it is the same. It has one name on all
+ * pages, since its legend may stand on another one.
  */
 export function nameSigns(signs: readonly { place: Place; picture: string }[]): void {
   const places = new Map<string, Place[]>()
   for (const { place, picture } of signs) places.set(picture, [...(places.get(picture) ?? []), place])
-  for (const [picture, all] of places)
-    if (new Set(all.map(({ control }) => !control)).size > 1)
-      for (const place of all) place.text = ` {sign ${nameOfSign(picture)}} `
+  for (const [picture, all] of places) {
+    const free = all.filter(({ control }) => !control).length
+    // A lamp may be explained below it. What stands in front of each line is none.
+    const isExplained = free === all.length ? free > 1 && free <= mostAlike : free > 0
+    if (isExplained) for (const place of all) place.text = ` {sign ${nameOfSign(picture)}} `
+  }
 }
+const mostAlike = 3
 /** In letters alone: another number of the same sign would be no news. */
 const nameOfSign = (picture: string) =>
   hash76(picture)
