@@ -276,7 +276,9 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const all = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart, ...unread]
   // Of the same once more they have to see what that is.
   const told = asked && !past && (held.isMore || held.isSince) ? linesBeyond(job, asked, all) : all
-  const lines = withSetChoices(told, choicesSeen(run.seen?.page.elements, clue), asked?.label)
+  // A page may have ticked something by itself since.
+  const { elements } = (held.isSince ? there : run.seen?.page) ?? {}
+  const lines = withSetChoices(told, choicesSeen(elements, clue), asked?.label)
   const whole = asked && { ...asked, lines }
   // What its site has just said is no name of what comes behind it.
   job.toldLast = lines.toSorted((one, other) => Number(isIn(now, one)) - Number(isIn(now, other)))

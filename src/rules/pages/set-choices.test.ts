@@ -47,6 +47,12 @@ test('a switch that lies above the button is told once', () => {
   expect(choicesSeen([], clue).map(({ text }) => text)).toEqual(['Every month again'])
 })
 
+test('what was ticked since the user has agreed is told as it is by now', () => {
+  const clue = 'The page says now: [☑] Rent skis, 25 €\nAgreed to before: Course / ☐ Rent skis, 25 €'
+  const seen = choicesSeen([{ ...left('Rent skis, 25 €'), type: 'checkbox' }], clue)
+  expect(withSetChoices(['Rent skis, 25 €'], seen, 'Join')).toEqual(['☑ Rent skis, 25 €'])
+})
+
 const pair = (one: string, other: string) => [
   { text: one, looks: 'left' },
   { text: other, looks: 'set' },

@@ -52,8 +52,8 @@ export function choicesSeen<One extends Choice>(elements: readonly One[] = [], c
     const value = state === '☑' ? 'checked' : state && 'unchecked'
     if (/\p{L}/u.test(name)) seen.set(oneLine(name), (seen.get(oneLine(name)) ?? new Set()).add(value))
   }
-  // What lies above a button is told once more in a note of ours.
-  const drawn = clue.replace(/^\{[^}]* HERE: .*$/gm, '')
+  // What lies above a button is told once more in a note of ours, and what was agreed to is how it stood before.
+  const drawn = `\n${clue}`.replace(/^(?:\{[^}]* HERE|Agreed to before): .*$/gm, '')
   for (const part of drawn.split(/\n(?:[A-Z][a-z ]+: )?| [|/] /)) {
     const areByLooks = isFilled.test(part)
     for (const [, state = '', name = '', marks = ''] of part.matchAll(named))
