@@ -38,6 +38,7 @@ export async function coverPages(traffic: Traffic, part: BrowserContext): Promis
     const words = textOf(text).slice(0, mostWords)
     if (isPassing !== true) lastWords.set(page, words)
     const desk = await deskFor(traffic, page)
+    if (isPassing === true) desk?.gate.pass(words)
     desk?.hearWords(frame === page.mainFrame() ? textOf(url) : page.url(), words)
   })
   await part.exposeBinding(keptName, async ({ page }, text, isCookie) => {

@@ -53,6 +53,8 @@ export interface RequestGate {
   learn(own: readonly Said[]): void
   /** The page has put this into the storage of its site, where its next page finds it, or into a cookie, which goes along with all that is sent. */
   keep(text: string, isCookie?: boolean): void
+  /** This has stood in the page, and is gone. */
+  pass(words: string): void
   /** All of that, for whoever has another gate for the next page. */
   kept(): readonly KeptAway[]
   /** What presses say by a cookie, though nobody has read what they do. */
@@ -114,6 +116,7 @@ interface Surroundings {
 const settlingMs = 250
 /** Some pages come bit by bit for as long as they are open. What they tell by then is read. */
 const mostComing = 4000
+const mostPassed = 100
 /** So long after its answer, and after the press itself, a page may send a second time what was answered already. */
 const copies = 3000
 
@@ -153,11 +156,13 @@ export function openRequestGate({
     goOn,
     wordsNow,
     addressNow,
+    passedSince: (at) => passed.flatMap((one) => (one.at >= at ? one.words : [])).join('\n'),
     lastWords,
     isAhead: ahead.isOnWay,
     hasOrdered: ({ at }) => departures.hasOrdered(at),
     isForetold,
   })
+  let passed: readonly { at: number; words: string }[] = []
   let isOver = false
   let isAtRest = false
   let hasSaidMore = false
@@ -425,6 +430,9 @@ export function openRequestGate({
     keep(text, isCookie) {
       presses.keep(text, isCookie)
       noteKept({ text, ...(isCookie && { isCookie }) })
+    },
+    pass(words) {
+      passed = [...passed, { at: Date.now(), words }].slice(-mostPassed)
     },
     kept: presses.kept,
     cookiesUnread: () =>

@@ -10,7 +10,7 @@ import { type Cause, typedBy } from './causes'
 import { saysNothing } from './covered-by-yes'
 import { goesUnread } from './goes-unread'
 import { isVisit, openReadBefore } from './read-before'
-import { formOf, linesIn } from './said-lines'
+import { formOf, linesIn, withBesides } from './said-lines'
 import type { Say, Weighed } from './waiting-questions'
 
 /**
@@ -101,6 +101,8 @@ interface Surroundings {
   goOn(cause: Cause, one: One, isRead?: boolean): void
   wordsNow(): Promise<string | null>
   addressNow(): string
+  /** What has gone from it since then. */
+  passedSince(at: number): string
   /** What it has told itself as it was being left. By then it no longer answers. */
   lastWords(): string
   /** What the latest press does is just being read, before it is made. */
@@ -122,6 +124,7 @@ export function openReadFirst({
   goOn,
   wordsNow,
   addressNow,
+  passedSince,
   lastWords,
   isAhead,
   hasOrdered,
@@ -169,8 +172,10 @@ export function openReadFirst({
       return void setTimeout(() => void askAbout(key, group), gathering.first)
     if (phase !== 'press' || cause.isParting) {
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
-      const words = last || (await wordsNow())
+      const there = last || (await wordsNow())
       if (groups.get(key) !== group) return
+      // “We have added the clay” may have stood there for a second only.
+      const words = there && group.isSince ? withBesides(there, passedSince(cause.at)) : there
       group.isKnown = !all.some(isNew)
       // What its site could have told beforehand does nothing else than before, whatever was pressed meanwhile.
       const texts = known.get(key) ?? (all.every((one) => one.isForetold) ? readOfPages() : readWithPress(group))

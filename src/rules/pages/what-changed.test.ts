@@ -65,14 +65,15 @@ test('a number that stands alone is that of the line above it, and a clock or a 
   expect(changes('00:01', '00:00')[0]).toBe('Your number: 00:00')
 })
 
-test('of what tells, a sum in a line of its own counts, and a lamp with what its colour means', () => {
+test('of what tells, a sum in a line of its own counts, and a lamp or an hour with what its colour means', () => {
   const page = (sum: string, colour: string) =>
     `In all\n${sum}\nYour line ● {${colour}}\n● {green} free\n● {red} 2 € a minute`
   expect(anyChangesIn(page('18 €', 'green'), page('31 €', 'green'))).toEqual(['In all 31 €'])
-  expect(anyChangesIn(page('18 €', 'green'), page('18 €', 'red'))).toEqual([
-    'Your line ● {red}',
-    '● {red} 2 € a minute',
-  ])
+  const line = 'Your line ● {red}'
+  expect(anyChangesIn(page('18 €', 'green'), page('18 €', 'red'))).toEqual([line, `${line} ● {red} 2 € a minute`])
+  const hours = (next: string) => `{green} yours\n[10:00 {green, HERE}] [11:00${next}]\nGuests`
+  expect(anyChangesIn(hours(''), hours(' {green}'))).toEqual(['[11:00 {green}]', '[11:00 {green}] {green} yours'])
+  expect(anyChangesIn(`${hours('')}\n[1]`, `${hours('')}\n[2]`)).toEqual(['Guests 2'])
 })
 
 test.each([

@@ -137,19 +137,31 @@ function underHeadings(lines: readonly string[]): string[] {
 }
 
 /**
- * The same where something there tells, or the user has agreed to it: each number counts, also in a line of its own, and each colour. Of that all is told
- * that has it, such as a legend.
+ * The same where something there tells, or the user has agreed to it: each number counts, also in a line or a field of its own, and each colour, be it that of
+ * another button: the next hour may be theirs as well. What else has that colour is told with it, as a legend is.
  */
 export function anyChangesIn(before: string, now: string): string[] {
   if (before === now) return []
-  const turned = turnedIn(before, now)
-  const colours = new Set(turned.flatMap(colourNotes))
-  const alike = looksIn(now).filter(
-    (look) => !turned.includes(look) && colourNotes(look).some((one) => colours.has(one)),
-  )
-  return [...changesIn(withLoneNumbers(before), withLoneNumbers(now), exactly), ...turned, ...alike]
+  const turned = [...turnedIn(before, now), ...controlsTurnedIn(before, now)]
+  const explained = looksIn(now).flatMap((look) => {
+    const colours = colourNotes(look)
+    const alike = turned.filter((one) => one !== look && colourNotes(one).some((colour) => colours.includes(colour)))
+    return turned.includes(look) || alike.length === 0 ? [] : [...alike.slice(0, mostAlike), look].join(' ')
+  })
+  const [old, own] = [before, now].map((text) => withLoneNumbers(text.replace(/^\[(\p{Nd}+)\]$/gmu, '$1')))
+  return [...changesIn(old!, own!, exactly), ...turned, ...explained]
 }
+const mostAlike = 3
 const colourNotes = (line: string): string[] => line.match(/\{(?!HERE|hidden)[^}]*\}/g) ?? []
+
+function controlsTurnedIn(before: string, now: string): string[] {
+  const [old, own] = [before, now].map((text) => (text.match(/\[[^[\]\n]+\]/g) ?? []).map(asShown)) as [
+    string[],
+    string[],
+  ]
+  const names = new Set(old.map(withoutNotes))
+  return [...new Set(own)].filter((one) => !old.includes(one) && names.has(withoutNotes(one)))
+}
 
 /** What has come and gone between the two, whatever numbers are in it. */
 export function passedBetween(before: string, now: string, meanwhile: readonly string[]): string[] {
