@@ -43,13 +43,16 @@ export function eachTask(found: Found, clause: string): readonly Found[] {
   return isEach && !noteNamed(given, way === 'remove') ? things.map((thing) => ({ ...found, what: thing })) : [found]
 }
 
-/** "My to-do list" and that for tomorrow, while "the to-do list for moving" and "things to do on the allotment" are lists of their own. */
+/**
+ * "My to-do list" and that for tomorrow, while "the to-do list for moving" and "things to do on the allotment" are lists of their own, as "compiti 3B" is,
+ * which a teacher sets.
+ */
 function isOfTasks(list: string): boolean {
   const { pieces } = said(list)
   const behind = pieces.slice(pieces.findIndex((piece) => is(piece, 'task')) + 1)
   const isOwn =
     leadsToAim.test(behind[0]?.text ?? '') && behind.some((piece) => !is(piece, 'little', 'own', 'when', 'time', 'end'))
-  return says(list, 'task') && !isOwn
+  return says(list, 'task') && !isOwn && !behind.some((piece) => is(piece, 'amount'))
 }
 const leadsToAim = sayingFirst('leadsToAim')
 const severalLists = saying('lists')

@@ -98,7 +98,10 @@ export async function moveAll(
     offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
   // "In ten minutes", of one time in a week of them, says nothing of the others.
   const isOneOfRun = wish.isOneTime === true && those.every(({ copy }) => isOnce(copy?.rule))
-  const others = isOneOfRun ? [] : [...those, ...until].flatMap((one) => (isMeant(one) ? [] : (one.copy?.rule ?? [])))
+  const others =
+    isOneOfRun || (isReworded && text === '')
+      ? []
+      : [...those, ...until].flatMap((one) => (isMeant(one) ? [] : (one.copy?.rule ?? [])))
   const when = whenOf([...(along?.rules ?? []), ...rules, ...others], said)
   const called = isReworded ? words : title
   const isForApp = kind === 'task' || kind === 'watch'
