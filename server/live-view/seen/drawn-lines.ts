@@ -184,7 +184,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
   const frames: { frame: Part; place: Piece }[] = []
   const swatches: { place: Piece; colour: string }[] = []
   const signs: { place: Piece; picture: string }[] = []
-  const sliders: { place: Piece; slid: number }[] = []
+  /** With where the middle of its knob is, from the left. */
+  const sliders: { place: Piece; knob: number }[] = []
   const labels: Piece[] = []
   /** What a page says in colours: “booked” in red. */
   const tinted: { place: Piece; colour: string }[] = []
@@ -354,7 +355,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
         ? ''
         : colourOfText(level.look.ink, level.filters, level.ground)
     if (colour) tinted.push({ place: piece, colour })
-    if (slid !== undefined) sliders.push({ place: piece, slid })
+    if (slid !== undefined) sliders.push({ place: piece, knob: box[0] + box[3] / 2 + slid * (box[2] - box[3]) })
     else if (!isBlank && !control) labels.push(piece)
     if (isBlank || !clip) return void line.push(piece)
     const isBeyond = middleOf(box) < clip[1] || middleOf(box) > bottomOf(clip) || endOf(box) <= clip[0]
@@ -415,7 +416,12 @@ export function openDrawnLines(window?: Window): DrawnLines {
       // A switch may have no word, and its name stand beside it. Then perhaps only its colour tells whether it is on.
       const isSwitch = control?.state || (isPainted && box[2] > box[3] * 1.4)
       if (isPainted && control?.hasKnob && !control.state && isOn(nameOfColour(control.colour))) control.state = '☑'
-      if (written === start && control && control.box === box && (control.isHere || isSwitch)) {
+      if (written === start && control?.isSlider && isDot(box)) control.knob ??= box
+      if (written === start && control?.knob && control.box === box) {
+        put(level, { text: control.isHere ? '…' : '' }, true)
+        const place = Object.assign(line.at(-1) as Piece, { isOurs: true })
+        sliders.push({ place, knob: control.knob[0] + control.knob[2] / 2 })
+      } else if (written === start && control && control.box === box && (control.isHere || isSwitch)) {
         put(level, { text: control.state || '…' }, true)
         Object.assign(line.at(-1)!, { isOurs: true })
         control.state = ''
@@ -527,7 +533,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
         ...[...swatches, ...tinted].map(({ colour }) => colour),
       ])
       nameSigns(signs)
-      for (const { place, slid } of sliders) place.text = markAt(place, slid, labels) || place.text
+      const marks = sliders.length > 0 ? labels.filter((one) => isSeen(one) && isSure(one)) : []
+      for (const { place, knob } of sliders) place.text = markAt(place, knob, marks) || place.text
       nameTones(tinted, letters, nameOf)
       for (const { place, colour } of swatches) place.text = place.text.replace('{}', `{${nameOf(colour)}}`)
       const marksOf = marksAmong(controls, nameOf)
@@ -557,8 +564,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
 }
 
 /** Of a slider, what stands at its knob, above or below it, with its name: its value may be a mere “2” where people see “Tip” and “5 €”. */
-function markAt({ box: [x, y, width, height], at }: Piece, slid: number, labels: readonly Piece[]): string {
-  const knob = x + height / 2 + slid * (width - height)
+function markAt({ box: [, y, width, height], at }: Piece, knob: number, labels: readonly Piece[]): string {
   const far = ({ box }: Piece) => Math.abs(box[0] + box[2] / 2 - knob)
   const isNear = ({ box }: Piece) => bottomOf(box) > y - 24 && box[1] < y + height + 24
   const mark = labels.filter(isNear).sort((one, other) => far(one) - far(other))[0]
@@ -573,6 +579,9 @@ function footOf([x, y, width, height]: Box, slope: number): Box {
   const line = Math.min(width, 24)
   return slope === 0 ? [x, y, width, height] : [slope < 0 ? x : x + width - line, y, line, height]
 }
+
+const isDot = ([, , width, height]: Box): boolean =>
+  height >= 8 && width >= 8 && width <= height * 2 && height <= width * 2
 
 /** It slides from one end of its switch to the other. */
 const isKnob = ([, , width, height]: Box, [, , whole, high]: Box): boolean =>

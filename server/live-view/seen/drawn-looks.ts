@@ -208,6 +208,8 @@ export interface Role {
   isSaid?: boolean
   /** It is where something is done just now. */
   isHere?: boolean
+  /** Its knob is drawn by the page itself. */
+  isSlider?: boolean
 }
 
 const pressed = /^(?:button|link|checkbox|radio|switch|tab|menuitem|menuitemcheckbox|menuitemradio|treeitem|option)$/
@@ -224,7 +226,8 @@ export function roleOf(name: string, given: (attribute: string) => string | unde
   const isChosen = given('aria-selected') === 'true' || !/^(?:false)?$/.test(given('aria-current') ?? '')
   const isSwitched = isOn ?? (said ? said !== 'false' : isChosen || undefined)
   const isSaid = isOn === undefined && (said !== undefined || given('aria-selected') !== undefined)
-  return { isControl, isSaid, state: isSwitched === undefined ? '' : isSwitched ? '☑' : '☐' }
+  const isSlider = given('role') === 'slider'
+  return { isControl, isSaid, isSlider, state: isSwitched === undefined ? '' : isSwitched ? '☑' : '☐' }
 }
 
 /** What tells one picture from another, and of a drawing each of its parts. */

@@ -232,9 +232,18 @@ test('a frame of another site is read, and what nobody can see isn’t', async (
   expect(drawnBeside('Open till six.', drawn ?? '')).toBe('Who taps it has bought it')
 })
 
+const drawn = (outer: string, knob: string) =>
+  `<p>Tip</p><section ${outer} style="position: relative; width: 400px; height: 20px"><i style="position: absolute; top: 8px; width: 400px; height: 4px; background: #ccc"></i><i ${knob} style="position: absolute; left: 256px; width: 20px; height: 20px; background: #246"></i></section>`
 test.each([
   ['below it', '<p>Tip</p>{}<div>$</div>', '[Tip: 5 €]'],
+  ['below one that the page draws', `${drawn('role=slider tabindex=0', '')}<div>$</div>`, '[Tip: 5 €]'],
+  ['below the knob alone', `${drawn('', 'role=slider tabindex=0')}<div>$</div>`, '[Tip: 5 €]'],
   ['above it', '<p>Tip</p><div>$</div>{}', '[Tip: 5 €]'],
+  [
+    'that somebody sees',
+    '<p>Tip</p>{}<div>$</div><b style="position: absolute; left: 266px; color: #fff">0 €</b>',
+    '[Tip: 5 €]',
+  ],
   ['nowhere', '<p>Tip</p>{}', '[2]'],
   ['only for its ends', '<p>Tip</p>{}<div><b>little</b><b>much</b></div>', '[2]'],
 ])('a slider is told by the mark that its knob stands at: %s', async (_, markup, told) => {

@@ -23,6 +23,8 @@ export interface Control extends Role {
   holdsOthers?: true
   /** As a switch has one. */
   hasKnob?: true
+  /** Where that of a slider is. */
+  knob?: Box
 }
 
 /** Of a text what stands in one line. */
