@@ -52,8 +52,10 @@ const asPriority = (text = ''): TrackedItem['priority'] => (text === 'high' || t
 export const isOpen = ({ status }: TrackedItem): boolean => status !== 'done'
 
 export function findSimilarTracked104(store: Store, title: string): TrackedItem[] {
-  return store.list.filter((item) => isOpen(item) && titlesMatch104(item.title, title))
+  return store.list.filter((item) => isOpen(item) && titlesMatch104(withoutTeller(item.title), withoutTeller(title)))
 }
+/** Two things out of one mail are no more alike for that. */
+const withoutTeller = (title: string): string => title.replace(/\s*\([^()]*@[^()]*\)$/, '')
 
 /** It stays open: only its result closes it. */
 export function logProgress104(item: TrackedItem, text: string, now: number): boolean {

@@ -85,8 +85,8 @@ export async function writtenAnew(
   const chosen = await Promise.all(open.map(({ order, first }) => linesMeant(order, first, own, turn)))
   const each = open.flatMap((one, at) => {
     const lines = chosen[at] ?? null
-    if (!lines || one.order.wish.name !== 'reminder') return { ...one, lines }
-    // "Remind me of both a day before" is one for each.
+    if (!lines || !['reminder', 'track'].includes(one.order.wish.name)) return { ...one, lines }
+    // "Remind me of both a day before" and "track both" are one for each.
     const isFirst = open.findIndex(({ order }) => order === one.order) === at
     return isFirst ? lines.map((line) => ({ ...one, lines: [line] })) : []
   })

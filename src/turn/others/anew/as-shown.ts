@@ -58,6 +58,9 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   // “Nummer: …”, of a German "speicher die Nummer"
   const head = value.replace('<the number>', (gap) => (aNumber.test(own) ? `<${aNumber.exec(own)![0]}>` : gap))
   const asAsked = (read: string) => (aNumber.test(own) ? tellingNumber(read) : read)
+  // Of "the first two", each is one by itself.
+  const isCounted = numbersIn(asPointed(value)).numbers.some((one) => one.value > 1)
+  if (lines?.length === 1 && isCounted) return wholeOf(lines[0]!, turn, false)
   if (lines) return withRead(head, asAsked(lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – ')))
   // “Both dates” are in the answer.
   const isAll = (value.match(gaps) ?? []).every((one) => isThat(one) || says(asPointed(one), 'several'))
