@@ -149,7 +149,7 @@ const firstOfTwo =
 /** The same for one that is there and comes at another time. */
 export function newTimeMeant(given: Found, clause: string, chat?: Chat): string {
   const found: Found = given.time
-    ? { ...given, time: onEachOfDays(withDayRead(given.time, clause), clause, chat) }
+    ? { ...given, time: onEachOfDays(withDayRead(given.time, clause), given, clause, chat) }
     : given
   const { way = '', what = '', time = '' } = found
   // "Later" names no time, and a model makes one up.
@@ -164,17 +164,24 @@ export function newTimeMeant(given: Found, clause: string, chat?: Chat): string 
  * "Sundays at 8", "la domenica alle 20", for which a model writes "Sunday 20:00": that is said of all that come then, and not of the next one. So is
  * "Thursday half past", right after "every Tuesday and Thursday at 5".
  */
-function onEachOfDays(written: string, clause: string, chat?: Chat): string {
+function onEachOfDays(written: string, { what = '' }: Found, clause: string, chat?: Chat): string {
   const { every, weekdays, clock } = wholeTime(written)?.said ?? {}
   if (!weekdays || !clock || every) return written
   const told = timesIn(clause).find(({ said }) => String(said.weekdays) === String(weekdays))
   const days = parseDays(justSet(chat)?.rule?.days)
-  const isOneOfFew = days.length > 1 && days.length <= few && weekdays.every((day) => days.includes(day))
-  const isEach = told && (told.said.every === 'week' || beforeEachDay.test(clause.slice(told.start)))
+  // "This Thursday at 6", "Thursday the 17th", "Thursday at 6 this week"
+  const isOfOne = ({ said }: SpokenTime) => Boolean(said.date ?? said.isThis ?? said.isNextWeek) || said.isNext === true
+  const isThisTime = thisTime.test(clause) || timesIn(clause).some(isOfOne)
+  const isOneOfFew = !isThisTime && days.length > 1 && days.length <= few && weekdays.every((day) => days.includes(day))
+  const [meant] = remindersCalled(nameOf(what)).map(({ id }) => reminderNamed(id))
+  // "Facciamo il lunedì alle 10", of what comes once, is the next one.
+  const isSeries = isOnce((meant ?? spokenOf(chat))?.rule) === false
+  const isEach = told && (told.said.every === 'week' || (isSeries && beforeEachDay.test(clause.slice(told.start))))
   return isEach || isOneOfFew ? `every ${written}` : written
 }
 /** Of five or seven, "Friday at 5" may as well be this Friday. */
 const few = 3
+const thisTime = new RegExp(`(?<!\\p{L})(?:${sayingOf('justOnce', 'thisWeek')})(?!\\p{L})`, 'iu')
 const beforeEachDay = new RegExp(`^(?:${sayingOf('beforeEachDay')})\\s`, 'iu')
 
 /** "Tomorrow, same time" is the hour and the thing of the one that was spoken of, where a model has made a thing of these words. */

@@ -22,6 +22,8 @@ export interface Said {
   plusMonths?: number
   weekdays?: number[]
   isNext?: boolean
+  /** "This Thursday", and no other */
+  isThis?: true
   /** "Coming Friday", which may be tomorrow, as "next Friday" isn't. */
   isComing?: true
   /** The day of the week that begins on the coming Monday, and no nearer one. */

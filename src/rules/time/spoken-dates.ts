@@ -77,12 +77,18 @@ export const day: Step = (reader) => {
     }
     return true
   }
-  const isNext = reader.take('next') === 1
+  const which = reader.take('next')
+  const isNext = which === 1
   if (reader.look('weekday') !== null) {
     // "下周二" is never in this week.
     const lead = isNext ? reader.pieces[reader.at - 1]!.form : ''
     const isChinese = lead.startsWith('下')
-    Object.assign(said, { weekdays: comingWeekdays(reader), isNext, ...(coming.test(lead) && { isComing: true }) })
+    Object.assign(said, {
+      weekdays: comingWeekdays(reader),
+      isNext,
+      ...(which === 0 && { isThis: true }),
+      ...(coming.test(lead) && { isComing: true }),
+    })
     // "el lunes que viene", "lundi prochain"
     if (/^(?:que |pr[oó])/.test(reader.pieces[reader.at]?.form ?? '')) said.isNext = reader.take('next') === 1
     if (nextWeek(reader) || isChinese) said.isNextWeek = true

@@ -28,7 +28,7 @@ import { ownMoney, unnamedMoney } from '#memory/log/own-money'
 import { keptFor } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { isUnlisted, tongueOf } from '#rules/language/languages'
-import { isInflected, wordsShared } from '#rules/language/titles'
+import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
@@ -232,9 +232,12 @@ function orderNamed(asked: Asked, written: string, message: string): string {
   if (!name || !generation) return name
   const before = (generation.logged ?? []).filter((one) => one === name).length
   const [amount] = amountsIn(withoutDates(written))
-  // "20 euros of petrol, 20 litres" is one.
+  // "20 euros of petrol, 20 litres" is one, and so is "12 on lunch, yes 12".
   const isThat = ({ value, unit }: Amount) => value === amount?.value && (!unit || !amount.unit || unit === amount.unit)
-  const isSaidAgain = amountsIn(message).filter(isThat).length > before
+  const tells = (from?: number, to?: number) => contentWords104(message.slice(from, to)).size > 0
+  const isOther = ({ start, end }: Amount, at: number, all: readonly Amount[]) =>
+    at === 0 || !tells(all[at - 1]!.end, start) || tells(end)
+  const isSaidAgain = amountsIn(message).filter(isThat).filter(isOther).length > before
   generation.logged = [...(generation.logged ?? []), name]
   return before > 0 && isSaidAgain ? `${name}-${before}` : name
 }
