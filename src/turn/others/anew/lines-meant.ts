@@ -44,7 +44,8 @@ export async function linesMeant(
   const { lines, isOne = false } = linesFor(order, first, turn)
   if (lines.length < (isOfOneTime(order, lines) ? 1 : 2)) return null
   const named = lineNamed(order, lines)
-  if (named) return [named]
+  // “Your sugar 5.1” can't be logged as it stands: whoever finds the figure looks for the words as well.
+  if (named) return order.wish.keeps === 'figures' ? null : [named]
   const told = lines.map(
     ({ asked, text, time }, at) => `${at + 1}. ${cut(oneLine(time ?? `${asked} ${text}`), mostRead)}`,
   )
