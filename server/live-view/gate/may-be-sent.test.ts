@@ -1335,6 +1335,51 @@ test('after a yes, other numbers at the same address are another order, though i
   expect([out, gate.held()]).toMatchObject([['piano=1&picks=5'], [{ label: 'Order', before: 'taken' }]])
 })
 
+test.each(['yes', 'no'] as const)(
+  'a chat that goes on behind an order is asked about once, and the user’s “%s” holds as long as it only counts on',
+  async (say) => {
+    let text: string = read.page.text
+    gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+    const known: unknown[] = []
+    const asked = async (path: string, news: string[] = []) => {
+      now += 2800
+      const letOut = async () => out.push(path) > 0
+      const request = { ...unpack('request', 'GET', `https://a.example${path}`, ''), news }
+      gate.weigh(request, { letOut, drop: () => undefined })
+      await gathered()
+      const [one] = gate.held()
+      if (one) known.push(one.hasBegun)
+      if (one) await gate.answer(one.id, say)
+      return one !== undefined
+    }
+    const order = async (label: string, path: string) => {
+      begin(label, { ...read, order: 'Take row B' })
+      send(path, path, 'GET')
+      await gathered()
+      await gate.answer(gate.held()[0]!.id, 'yes')
+    }
+    expect(await asked('/chat?after=0')).toBe(false)
+    await order('Row B', '/row/1.svg')
+    const beats = []
+    for (const after of [1, 2, 3, 4, 5]) beats.push(await asked(`/chat?after=${after}`))
+    expect(beats).toEqual([true, false, false, false, false])
+    await order('Row C', '/row/2.svg')
+    expect(await asked('/chat?after=6')).toBe(false)
+    expect(out.filter((path) => path.startsWith('/chat')).length).toBe(say === 'yes' ? 7 : 1)
+    if (say === 'no') return
+    expect(await asked('/chat?after=7', ['X-Plan: gold'])).toBe(true)
+    // Neither a number that leaps, nor what the page had never said before, nor what it says anew.
+    expect([await asked('/chat?after=25'), await asked('/more?n=1'), await asked('/more?n=2')]).toEqual([
+      true,
+      true,
+      true,
+    ])
+    expect(known).toEqual([true, undefined, undefined, undefined, undefined])
+    text += '\nWhoever stays takes the lobster, too.'
+    expect(await asked('/chat?after=26')).toBe(true)
+  },
+)
+
 test('a sign of life waits while somebody reads what it may do by now, and after a no it stays', async () => {
   let text = 'An owl'
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

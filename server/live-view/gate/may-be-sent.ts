@@ -9,7 +9,7 @@ import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } fro
 import type { Shown } from '../act/press'
 import { openHands } from '../as-whom/who-acts'
 import { openAhead } from './ask-ahead'
-import { openPresses } from './begun-by'
+import { isAtOnce, openPresses } from './begun-by'
 import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
 import { leavesUnread } from './leaves-unread'
@@ -147,10 +147,11 @@ export function openRequestGate({
   let strangers = openStrangers()
   // A cookie goes along with whatever the page says all the time.
   const isHabitual = (it: Sending) => headersTold(it).length === 0 && habits.foretell(it)
-  const isForetold = (cause: Cause, it: Sending) =>
-    isHabitual(it) &&
+  const hasNothingOf = (cause: Cause, it: Sending) =>
+    headersTold(it).length === 0 &&
     !presses.takesAlong(cause, it) &&
     !cause.filled.some(([, text]) => holds(it, text, cause.isTyping))
+  const isForetold = (cause: Cause, it: Sending) => isHabitual(it) && hasNothingOf(cause, it)
   const readFirst = openReadFirst({
     ask: askTogether,
     goOn,
@@ -161,6 +162,7 @@ export function openRequestGate({
     isAhead: ahead.isOnWay,
     hasOrdered: ({ at }) => departures.hasOrdered(at),
     isForetold,
+    answerTo: (cause, it) => (hasNothingOf(cause, it) ? habits.answerTo(it, hands.order()) : undefined),
   })
   let passed: readonly { at: number; words: string }[] = []
   let isOver = false
@@ -200,6 +202,8 @@ export function openRequestGate({
     const { request } = weighed
     const mayGoOn = isAtRest && !weighed.refusal && isOwnTalk(cause, request)
     if (leavesUnread('what a page goes on with once its task is over', mayGoOn)) return void weighed.waiting.letOut()
+    // Each of them counts, also one that goes another way.
+    habits.answerTo(request, hands.order())
     const isHabit = isHabitual(request)
     const one = {
       ...{ weighed, isHabit, isForetold: isForetold(cause, request) },
@@ -267,8 +271,9 @@ export function openRequestGate({
   }
 
   function letOutRead(cause: Cause, { weighed, isHabit }: One): void {
-    const { request, content, waiting } = weighed
-    if (cause.isByPage) habits.note(request)
+    const { request, content, waiting, sentAt } = weighed
+    // So it does with what it had begun to say before the press.
+    if (cause.isByPage || (!isAtOnce(cause.at, sentAt) && habits.hasBegun(request))) habits.note(request)
     const isNews = request.method !== 'GET' || !departures.ofPress(cause.at)
     // It goes on with what the user has agreed to.
     if (!isHabit && isNews && questions.useLatestYes(weighed, cause)) return

@@ -9,6 +9,7 @@ import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { saysNothing } from './covered-by-yes'
 import { goesUnread } from './goes-unread'
+import { leavesUnread } from './leaves-unread'
 import { isVisit, openReadBefore } from './read-before'
 import { formOf, linesIn, withBesides } from './said-lines'
 import type { Say, Weighed } from './waiting-questions'
@@ -111,6 +112,8 @@ interface Surroundings {
   hasOrdered(cause: Cause): boolean
   /** By now, its site could have told it beforehand. */
   isForetold(cause: Cause, it: Sending): boolean
+  /** What the user has said to the same beside an order, which only counts on since. */
+  answerTo(cause: Cause, it: Sending): 'yes' | 'no' | undefined
 }
 
 /**
@@ -129,6 +132,7 @@ export function openReadFirst({
   isAhead,
   hasOrdered,
   isForetold,
+  answerTo,
 }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
@@ -140,6 +144,8 @@ export function openReadFirst({
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
   const isRead = (cause: Cause) => stateOf(cause) === 'read' || (isLook(cause) && !isAtOnce(cause.at))
   const isOver = (cause: Cause) => isRead(cause) || stateOf(cause) === 'agreed'
+  const isAgreedBeside = (cause: Cause, it: Sending) =>
+    leavesUnread('what goes on beside an order as the user has agreed to', answerTo(cause, it) === 'yes')
   const isAlone = (cause: Cause) =>
     cause.isUnread === true && (cause.isByPage === true || (!isAtOnce(cause.at) && isOver(cause)))
 
@@ -162,7 +168,8 @@ export function openReadFirst({
     const { cause, phase, all } = group
     const isNew = ({ isForetold: wasForetold, isOfChoice, weighed: { request } }: One) => {
       const tellsIt = isOfChoice && request.values.length === 0
-      return ![wasForetold, isForetold(cause, request), before.has(cause, request, tellsIt)].includes(true)
+      const isAgreed = phase === 'page' && isAgreedBeside(cause, request)
+      return ![wasForetold, isForetold(cause, request), before.has(cause, request, tellsIt), isAgreed].includes(true)
     }
     if (groups.get(key) !== group) return
     const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
@@ -258,7 +265,8 @@ export function openReadFirst({
         const { request } = one.weighed
         const isRecorded =
           given === 'yes' && isToOthers(cause, request) && request.way === 'beacon' && before.has(cause, request)
-        goOn(cause, one, isKnown || isRecorded || (isReadNow && told.includes(one) && !isMore))
+        const isAgreed = given === 'yes' && isAgreedBeside(cause, request)
+        goOn(cause, one, isKnown || isRecorded || isAgreed || (isReadNow && told.includes(one) && !isMore))
       }
     }
   }
@@ -285,8 +293,10 @@ export function openReadFirst({
     const isPress = phase === 'press'
     // Who stays there may have bought by that, as the page says only now.
     const before = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
-    if (before?.state === 'shut') one.weighed.waiting.drop()
-    if (before?.state === 'shut') return true
+    if (before?.state === 'shut' || (phase === 'page' && answerTo(cause, request) === 'no')) {
+      one.weighed.waiting.drop()
+      return true
+    }
     // It is held against what they have said yes to.
     if (isPress && isAgreed) return false
     if (goesUnread({ ...one, cause, request, isPress })) {

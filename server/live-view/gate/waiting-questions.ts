@@ -8,7 +8,7 @@ import type { Habits } from '#rules/pages/sent-all-the-time'
 import { clueOf } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
 import { isKey, plain } from '#rules/pages/site-words'
-import { goesAlong } from '#rules/pages/what-is-sent'
+import { goesAlong, headersTold } from '#rules/pages/what-is-sent'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Hands } from '../as-whom/who-acts'
 import { askedWith } from './asked-with'
@@ -235,6 +235,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       ...(isKnown && { isKnown }),
       ...(isOpen && isByPage && { isByPage }),
       ...(isSince ? { isSince } : isAgain && { changes: 1 }),
+      ...([request, ...others].every((one) => headersTold(one).length === 0 && habits.hasBegun(one)) && {
+        hasBegun: true,
+      }),
       ...(pressed.isPictured && !isByPage && { isPictured: true }),
       // A form may ask for a page as well, and take a seat by that.
       ...((isByPage || onlyLeads(pressed)) &&
@@ -308,6 +311,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     const look = { ...told, weight: 'look', question: '' } as const
     const areOut = await Promise.all(waiting.map((copy) => departures.send(copy, content, look)))
     return areOut.some(Boolean)
+  }
+
+  /** Of what goes along with an order, or its page sends by itself. */
+  function noteAnswer({ request, others, isMore, isByPage }: Question, say: 'yes' | 'no'): void {
+    if (isMore || isByPage) for (const it of [request, ...others]) habits.noteAnswer(it, say, hands.order())
   }
 
   /** The page may have worded it anew meanwhile. */
@@ -417,6 +425,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const one = questions.find((other) => other.id === id)
       if (!one) return 'dropped'
       questions = questions.filter((other) => other !== one)
+      if (say === 'yes' || say === 'no') noteAnswer(one, say)
       if (say === 'yes') {
         // Whoever agrees to stay does so as long as the page goes on telling that.
         if (!one.isByPage) habits.agree(one.request)

@@ -90,6 +90,9 @@ test('what says no more than an address beside an order is no part of it unless 
     isOnlyPart({ ...jobAt(''), task } as Job, asked, `Sent: GET a.example/${sent}`)
   const hasLeft = { sent: [{ label: 'Like', weight: 'deed' }] }
   expect(await fetched('t.gif\nclub: gold', hasLeft)).toBe(false)
+  const news = 'Sent: GET a.example/chat/news\nafter: 4'
+  const goesOn = (hasBegun: boolean) => isOnlyPart({ ...jobAt(''), task: hasLeft } as Job, asked, news, hasBegun)
+  expect([await goesOn(true), await goesOn(false)]).toEqual([true, false])
   expect([await fetched('club/join', hasLeft), await fetched('likes\nphoto: seven')]).toEqual([false, true])
   listen()
   expect([await says('/alive'), await says('/club')]).toEqual([true, false])

@@ -70,7 +70,7 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
 }
 
 /** After a yes to a press its page may say more to its site than they were told. Whether that is nothing but a part of it. */
-export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = ''): Promise<boolean> {
+export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = '', hasBegun = false): Promise<boolean> {
   const told = [label, ...lines].join('\n')
   // Of what is only fetched, its address may say all there is to say.
   const fetched = Array.from(clue.matchAll(/^Sent: GET (\S+)/gm), ([, address]) => address!)
@@ -87,7 +87,9 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
   // Of what says nothing else, its address alone tells what it does. Where nobody can read that, the user is asked, and so they are about “club: gold” and
   // “club/join” once the order itself has left.
   const isBeside = job.task.sent?.some((one) => one.weight === 'deed' && one.label === label) === true
-  const inDoubt = (line: string) => isMute(clue) || (isBeside && (fetched.includes(line) || saysSomething(line)))
+  // What the page has begun to tell before that is none of it.
+  const inDoubt = (line: string) =>
+    !hasBegun && (isMute(clue) || (isBeside && (fetched.includes(line) || saysSomething(line))))
   return (await bindingAmong(job, sent, question, inDoubt)).lines.length === 0
 }
 

@@ -198,7 +198,7 @@ async function askAbout(
   }
   // Its own lines have what this sends, and the user was shown those of the first.
   const shown = asked && { ...asked, lines: job.toldLast ?? asked.lines }
-  if (held.isMore && shown && (await isOnlyPart(job, shown, held.clue)))
+  if (held.isMore && shown && (await isOnlyPart(job, shown, held.clue, held.hasBegun)))
     return /^Sent: (?!GET )/m.test(held.clue ?? '') && !isMute(held.clue) ? 'yes' : 'look'
   const typed = (task.filled ?? []).map((pair) => pair.join(': '))
   const isTheirs = held.isGivenAway === 'perhaps' && !(await whileRead(job.message, isOnlySecond(job, onWhom(typed))))

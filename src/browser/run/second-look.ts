@@ -108,12 +108,12 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
 }
 
 /** The page may say nothing of it: “club: gold” goes along with a mere picture once an order is through. */
-async function isPartOfAgreed(job: Job, { label, isKnown }: HeldSending, clue: string): Promise<boolean> {
+async function isPartOfAgreed(job: Job, { label, isKnown, hasBegun }: HeldSending, clue: string): Promise<boolean> {
   if (isKnown) return true
   const [line = '', agreed = ''] = /^Agreed to before: (.*)$/m.exec(clue) ?? []
   const sent = clue.replace(line, '')
   const asked = { label, lines: agreed.split(' / ') } as Asked
-  return isOnlyPart(job, asked, sent)
+  return isOnlyPart(job, asked, sent, hasBegun)
 }
 
 const isPress = ({ asked }: HeldSending) => asked?.way === 'press'

@@ -9,17 +9,27 @@ export interface Habits {
   /** The user has said yes to this: the next one like it is an order as well, whatever the page has told before. */
   agree(it: Sending): void
   /**
+   * What the user has said to this, which the page wants to send beside what was pressed. For that order it holds as well for the next one, where the page
+   * had said the same before, and only counts on since: nobody is asked about each beat of a chat.
+   */
+  noteAnswer(it: Sending, say: BesideSay, order: string): void
+  answerTo(it: Sending, order: string): BesideSay | undefined
+  /**
    * Its site could have told beforehand what it hears by this, whatever was pressed: the very same has left the page twice already, or its numbers
    * go on as they did. All else may do something, however much it looks like what was said before: a lamp was on, and is to be on again.
    */
   foretell(it: Sending): boolean
   /** The page has said this before, but for its numbers. */
   hasSaid(it: Sending): boolean
+  /** And these only count on. */
+  hasBegun(it: Sending): boolean
   kinds(): readonly string[]
   /** It can be shown to anybody: of what was said there are only marks, and numbers. */
   all(): readonly Said[]
   learn(others: readonly Said[]): void
 }
+
+type BesideSay = 'yes' | 'no'
 
 /** All that says the same to the letter, but for its numbers. */
 export interface Said {
@@ -39,7 +49,10 @@ const atOnce = 250
 
 export function openHabits(): Habits {
   const all = new Map<string, Said>()
+  const answers = new Map<string, { say: BesideSay; order: string; since: readonly Counted[] }>()
   const latestOf = (form: string) => all.get(form)?.latest ?? []
+  /** Those that an order may have come of say nothing any more. */
+  const said = () => [...all.values()].filter(({ latest }) => latest.length > 0)
   return {
     note(it) {
       const { form, now } = countedIn(it)
@@ -50,16 +63,38 @@ export function openHabits(): Habits {
       all.set(form, { form, kind: kindOf(it), latest: inTurn.slice(-most.latest) })
       keepLatest(all, most.forms)
     },
-    agree: (it) => void all.delete(countedIn(it).form),
+    agree(it) {
+      const { form } = countedIn(it)
+      const one = all.get(form)
+      if (one) all.set(form, { ...one, latest: [] })
+    },
+    noteAnswer(it, say, order) {
+      const { form, now } = countedIn(it)
+      if (all.has(form)) answers.set(form, { say, order, since: [now] })
+    },
+    answerTo(it, order) {
+      const { form, now } = countedIn(it)
+      const answer = answers.get(form)
+      if (answer?.order !== order) return undefined
+      const { since } = answer
+      if (!since.some((one) => isNext(one, now)) && !goOn([...latestOf(form), ...since], now)) return undefined
+      if (!since.some((one) => isSame(one, now)))
+        answers.set(form, { ...answer, since: [...since, now].slice(-most.latest) })
+      return answer.say
+    },
     foretell(it) {
       if (!sentAt.has(it)) sentAt.set(it, Date.now())
       const { form, now } = countedIn(it)
       const latest = latestOf(form)
       return latest.filter((one) => isSame(one, now)).length > 1 || goOn(latest, now)
     },
-    hasSaid: (it) => all.has(countedIn(it).form),
-    kinds: () => Array.from(all.values(), ({ kind }) => kind),
-    all: () => [...all.values()],
+    hasSaid: (it) => latestOf(countedIn(it).form).length > 0,
+    hasBegun(it) {
+      const { form, now } = countedIn(it)
+      return latestOf(form).some((one) => now.numbers.every((number, at) => [0, 1].includes(number - one.numbers[at]!)))
+    },
+    kinds: () => said().map(({ kind }) => kind),
+    all: said,
     learn(others) {
       // Who listens from outside hears only when it has left, which may be long after it was sent.
       for (const said of others) if (said.latest.length > latestOf(said.form).length) all.set(said.form, said)
@@ -87,6 +122,10 @@ const sentAt = new WeakMap<Sending, number>()
 const inAddress = /(?<=\/)\d{1,9}(?=[/.]|$)/g
 const isNumber = (value: string) => /^-?\d+(?:\.\d+)?$/.test(value)
 const isSame = (one: Counted, other: Counted) => one.numbers.every((number, at) => number === other.numbers[at])
+
+/** “1” behind “0” may switch something on. */
+const isNext = (last: Counted, now: Counted) =>
+  now.numbers.every((number, at) => number === last.numbers[at] || (number > 1 && number === last.numbers[at]! + 1))
 
 /** Each number goes on by the same step as before, or as the clock does. */
 function goOn(before: readonly Counted[], now: Counted): boolean {

@@ -336,6 +336,8 @@ export interface HeldSending {
   isByPage?: true
   /** The same, after the user has said yes to the press: what the page has said since then may be something else. */
   isSince?: true
+  /** The page has said the same before it was pressed, and since then its numbers only count on. */
+  hasBegun?: true
   /** The user has said yes to the press, and only what goes along says more than they were told. */
   isMore?: true
   /** Another site would get to know by it who the user is, or perhaps only what they look for. The press itself has gone its way. */
