@@ -10,6 +10,7 @@ import { ordinalIn } from '#rules/asks/follow-ups'
 import { contentWords104 } from '#rules/language/titles'
 import { bare, countWords } from '#rules/language/words-in-a-row'
 import { begunLarge, oneLine, shortenTitle } from '#rules/text'
+import { timeWords } from '#rules/time/time-words'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
 import { placeKept, placeOfFiles, placeTold, withPlace } from '#understand/place-read'
@@ -314,9 +315,11 @@ function partsTold(messages: readonly Message[], at: number): number[] {
 
 /** "A bit friendlier" asks for the same letter once more, which is called by what was asked for at first. */
 function firstOf(messages: readonly Message[], at: number): number {
-  const wordsOf = (place: number) => contentWords104(messages[place]!.content)
+  // Two letters that name a day each are much alike.
+  const wordsOf = (place: number) =>
+    new Set([...contentWords104(messages[place]!.content)].filter((word) => !timeWords.has(word)))
   const before = messages.slice(0, at).findLastIndex(isAnswer)
-  if (before < 0) return at
+  if (before < 0 || messages[before]!.whence !== messages[at]!.whence) return at
   const [old, now] = [wordsOf(before), wordsOf(at)]
   const kept = [...now].filter((word) => old.has(word)).length
   return kept > 2 && kept * 2 >= Math.min(old.size, now.size) ? firstOf(messages, before) : at

@@ -89,6 +89,8 @@ export function keepsOnlyThis(order: string, title: string = ''): boolean {
     (is(piece, ...ofKeeping) && !is(piece, 'asks', 'not')) || (title !== '' && called.test(piece.text))
   const isOpen = (piece: Piece, at: number) =>
     isThis(words[at - 1]) &&
+    // "Note la sortie" names it: the article is an "it" elsewhere.
+    !is(words[at - 1], 'article') &&
     !standsAlone.test(words[at - 1]!.text) &&
     !is(piece, 'when', 'time', 'tells', 'asks', 'not')
   return (

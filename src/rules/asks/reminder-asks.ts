@@ -376,8 +376,10 @@ const purpose = /^(?:[,:;–-]|(?:to|um|zu|para|pra|pour|per|di|de|d['’])(?!\p
 
 /** "The day before", "am Vortag", "the evening before": one day, without a number. */
 export const isDayBefore = (said: string): boolean => dayBefore.test(said) || said.search(dayBeforeElsewhere) >= 0
+/** "The evening before the roof is mended": what is left says of what. */
+export const withoutDayBefore = (said: string): string => said.replace(dayBefore, ' ').replace(dayBeforeElsewhere, ' ')
 const dayBefore = new RegExp(
-  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno|evening|night|nite|abend|nacht|noche|tarde|noite|soir|sera|notte) (?:${earlier}|vorher|davor|zuvor)|vortag|vorabend|la veille|(?:a|na) véspera|la víspera)(?!\\p{L})|前一天`,
+  `(?<!\\p{L})(?:(?:day|tag|d[íi]a|jour|giorno|evening|night|nite|abend|nacht|noche|tarde|noite|soir|sera|notte) (?:${earlier}|vorher|davor|zuvor|anterior|precedente)|vortag|vorabend|la veille|(?:a|na) véspera|la víspera)(?!\\p{L})|前一天`,
   'iu',
 )
 

@@ -397,6 +397,81 @@ test.each([
   expect(at).toEqual([comes.replace(' ', 'T')])
 })
 
+const letters = {
+  en: [
+    'The roof will be mended on 19 November at 8:00. It costs 4,200 euros.',
+    'Your eye test is on 12 November at 15:30. It costs 35 euros.',
+  ],
+  de: [
+    'Die Impfung ist am 12. November um 15:30 Uhr und kostet 35 Euro.',
+    'Das Dach wird am 19. November um 8 Uhr gemacht und kostet 4200 Euro.',
+    'Das Konzert beginnt am 21. November um 19 Uhr.',
+  ],
+  fr: [
+    'La sortie est le 20 novembre à 9 h, 12 euros.',
+    'La voiture est prête le 10 novembre à 17 h, 310 euros.',
+    'Le contrôle est le 13 novembre à 11 h, 60 euros.',
+  ],
+  es: ['La cena es el 14 de noviembre a las 21:00.', 'La reunión es el 17 de noviembre a las 18:00.'],
+}
+test.each([
+  [
+    'en',
+    'remind me of the roof the evening before',
+    '<the evening before> | <the roof>',
+    '11 November 19:00 | Eye test',
+    '11-18T19:00 Roof',
+  ],
+  [
+    'en',
+    'remind me of the roof the evening before',
+    'the evening before | <it>',
+    '11 November 19:00 | Eye test',
+    '11-18T19:00 Roof',
+  ],
+  [
+    'en',
+    'remind me the evening before',
+    '<the evening before> | <it>',
+    '11 November 19:00 | Eye test',
+    '11-11T19:00 Your eye test',
+  ],
+  [
+    'de',
+    'erinner mich am Abend vorher ans Dach',
+    '<am Abend vorher> | <it>',
+    '20 November 19:00 | Konzert',
+    '11-18T19:00 Dach',
+  ],
+  [
+    'fr',
+    'rappelle-moi la voiture la veille au soir',
+    'la veille au soir | <it>',
+    '12 November 19:00 | Contrôle',
+    '11-09T19:00 La voiture',
+  ],
+  [
+    'es',
+    'recuérdame la cena la noche anterior',
+    '<la noche anterior> | <la cena>',
+    '16 November 20:00 | Reunión',
+    '11-13T20:00 La cena',
+  ],
+] as const)(
+  'of several letters (%s), “%s” (%s) is no “%s”: what is named says which',
+  async (tongue, text, own, written, kept) => {
+    await open()
+    for (const content of letters[tongue]) {
+      const whence = `From the mail of ${content.length}@lake.example.`
+      openChat()!.messages.push({ role: 'user', content: 'And this one?', ts: 1 })
+      openChat()!.messages.push({ role: 'assistant', content, ts: Date.now(), whence })
+    }
+    await tell(text, `reminder\n${written}`, `reminder\n${own}`)
+    const all = schedulerMirrorRead20().map((one) => `${new Date(one.nextTs!).toISOString().slice(5, 16)} ${one.text}`)
+    expect(all).toEqual([expect.stringMatching(new RegExp(`^${kept}`))])
+  },
+)
+
 test('“skip it on that day” is the day of the operation, whichever a mail would have', async () => {
   await open()
   const each = 'reminder\nevery day 8:00 | Take Marcumar'

@@ -1,7 +1,7 @@
 import { wordsOfUser } from '#chats/others-words'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { amountsIn } from '#rules/records/amounts'
+import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import { closest, shownIn } from '#turn/others/anew/as-shown'
@@ -21,7 +21,12 @@ export const sumTold: Step = (text, gap) => {
   const { messages } = turn.chat
   const clause = clauseNamed(gap)
   const answers = answersOf(turn.chat).slice(-mostThat)
-  const read = clause ? [clause] : answers.map((at) => messages[at]!.content)
+  const all = answers.map((at) => messages[at]!.content)
+  // "Log the roof", of which a model makes “35 euros, jab”: the jab was told in another letter.
+  const strangeWords = tellingIn(text).filter((word) => !namesUnit(word) && !isAnyIn([word], `${clause}\n${own}`))
+  const elsewhere = all.filter((one) => !one.includes(clause)).join('\n')
+  if (clause && isAnyIn(strangeWords, elsewhere)) return clause
+  const read = clause ? [clause] : all
   const counts = read.map((one) => numbersIn(withoutData(one)).numbers.map(({ value }) => value))
   // “Ninety euros.” – "And when does it begin?" – “At six.” – "Log that"
   const last = counts.findLast(({ length }) => length > 0) ?? []

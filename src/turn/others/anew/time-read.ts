@@ -3,7 +3,14 @@ import type { Chat, Message } from '#core/records'
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { beforeWhat, isDayBefore, timesIn, wholeTime, withoutRelative } from '#rules/asks/reminder-asks'
+import {
+  beforeWhat,
+  isDayBefore,
+  timesIn,
+  wholeTime,
+  withoutDayBefore,
+  withoutRelative,
+} from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { textOf } from '#rules/text'
 import {
@@ -102,9 +109,12 @@ function onceAsTold(written: string, { value, own, order, lines, turn }: Gap): s
   // "Vor dem Zug nach Linz" is no time after it.
   if (!at || (!before && behindIt.test(told))) return written
   const zone = userZone()
-  const { minutes = isDayBefore(told) ? aDay : 0, event = '' } = before ?? {}
-  const about = tellingIn(told)
-    .filter((word) => !timeWords.has(word))
+  const { minutes = isDayBefore(told) ? aDay : 0, event: behind = '' } = before ?? {}
+  // "The day before at 5pm" names nothing.
+  const event = minutes % aDay === 0 && wholeTime(behind)?.said.clock ? '' : behind
+  const isTime = (word: string) => timeWords.has(word) || (isDayBefore(told) && /\d/.test(word))
+  const about = tellingIn(withoutDayBefore(told))
+    .filter((word) => !isTime(word))
     .join(' ')
   // "Remind me of the party a day before"
   const thing = tellingIn(asPointed(order.found.what ?? '')).join(' ')
@@ -141,8 +151,15 @@ function onceAsTold(written: string, { value, own, order, lines, turn }: Gap): s
   const isDay = (day: string) => (isExact ? day === dayText(meant) : day >= dayText(meant))
   const isAtHour = (clock: Pick<WallTime, 'h' | 'mi'>) =>
     isExact ? isOfDays || isSameOnDial(clock, meant) : hourText(clock) >= hourText(meant)
-  const isHour = clocks.length === 0 || clocks.some(isAtHour)
-  if (isHour && (days.length === 0 || days.some(isDay))) return written
+  const fits = ({ days, clocks }: TimesTold) =>
+    (clocks.length === 0 || clocks.some(isAtHour)) && (days.length === 0 || days.some(isDay))
+  if (fits(read)) return written
+  // “They come on 19 January” was told of a letter on the roof: where no answer has its name, the latest is no likelier than the one that was meant.
+  const ofOther = (shown: string, ts?: number, isOfApp?: boolean) => {
+    const other = find(shown, ts, isOfApp)
+    return other && other.days.length > 0 && fits(other) ? other : null
+  }
+  if (!isOfThat && !lines && thing && toldOf('', { messages }, ofOther)) return written
   const [clock] = isOfDays || (place && clocks.length === 0) ? [at] : clocks
   if (!isExact) return told
   // Of several, none is that of the first order: the user is asked when.
@@ -221,8 +238,13 @@ function naming(named: string, parts: readonly string[]): string {
   return most > 0 ? timed.filter((_, at) => fits[at] === most).join(', ') : ''
 }
 
+interface TimesTold {
+  days: string[]
+  clocks: Pick<WallTime, 'h' | 'mi'>[]
+}
+
 /** The days and hours that an answer tells, also each clause by itself. Null where it tells none. */
-function timesTold(answer: string, ts: number = Date.now()) {
+function timesTold(answer: string, ts: number = Date.now()): TimesTold | null {
   const texts = [answer, ...answer.split(eachPart)]
   const spoken = texts.flatMap(timesIn)
   const times = (spoken.some(hasDay) ? spoken : [...spoken, ...datesElsewhere(answer)]).filter(

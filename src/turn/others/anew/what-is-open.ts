@@ -14,16 +14,20 @@ import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import { timeWords } from '#rules/time/time-words'
+import { shownIn } from '#turn/others/anew/as-shown'
 import { aNumber, asPointed, filledWith, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
 import { withHourOfDay } from '#turn/others/anew/other-day'
 import { isShown } from '#turn/others/anew/parts-read'
 import { speaksOfSeries } from '#turn/others/anew/time-read'
-import { isAnyIn, type Reading } from '#turn/others/of-own-words'
+import { isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { askedBefore } from '#understand/told-before'
 import { saysOnly } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
+import { clausesOf } from '#wishes/clauses'
 import { meansOne, meansSomebody, meansTold, withThing } from '#wishes/pointing'
-import { folded, is, said, says } from '#wishes/said'
+import { folded, is, isFiller, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 type Step = (order: Written, first: readonly Written[], turn: Reading) => Written
 
@@ -34,6 +38,7 @@ const steps: readonly Step[] = [
   withContactNamed,
   asAskedBefore,
   withThingMeant,
+  withThingNamed,
   asOftenAsThere,
   withGaps,
   ofOnlyNote,
@@ -123,6 +128,30 @@ function withThingMeant(order: Written, first: readonly Written[]): Written {
   const open = wish.keeps === 'deeds' && !hasGap(what) ? withThing(what, '<it>') : what
   const isMeant = (one: Written) => one.wish === wish && filledWith(one.found.what ?? '', open) === one.found.what
   return open !== what && first.some(isMeant) ? { wish, found: { ...found, what: open } } : order
+}
+
+/**
+ * "Remind me of the roof the evening before", of which a small model leaves nothing but a gap: what the user names says which letter is meant, before the latest one
+ * and whatever another model has made of it.
+ */
+function withThingNamed(order: Written, first: readonly Written[], turn: Reading): Written {
+  const { wish, found } = order
+  // "Zolan at 9, with water. Note it" has its thing before the order.
+  const clauses = clausesOf(turn.text)
+  const text = clauses.length > 1 ? clauses.filter((one) => isToldAsOrder(one)).join(' ') : turn.text
+  const isOpen = openTo(order).includes('what') && /^\s*<[^<>]+>\s*$/.test(found.what ?? '') && isThat(found.what!)
+  // “La voiture” and "das Dach" have an article that is an "it" elsewhere.
+  const pointsBack = said(text).pieces.some((piece) => is(piece, 'it', 'same', 'again') && !is(piece, 'article'))
+  if (!isOpen || first.length > 1 || pointsBack) return order
+  const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)
+  // “They come on 19 January” was told of a letter on the roof: only whoever has read it calls it so.
+  const told = [...answers.map(({ asked, text }) => `${asked}\n${text}`), ...first.map(({ found }) => found.what ?? '')]
+  const isNamed = (word: string) =>
+    tellingIn(word).some((one) => !timeWords.has(one) && !isFiller(one)) && isAnyIn([word], told.join('\n'))
+  const named = (text.match(/[\p{L}\p{M}]+/gu) ?? []).filter(isNamed).join(' ')
+  // One short word alone would be an "it" of another language.
+  const thing = isThat(`<${named}>`) ? `“${named}”` : named
+  return named ? { wish, found: { ...found, what: `<${thing}>` } } : order
 }
 
 /** "The pills at 8 in the evening, too", of what comes each morning: they would be set for tonight alone. */
