@@ -1298,6 +1298,26 @@ test('whose name a page tells others that is still coming after seconds nobody k
 })
 
 test.each([
+  ['as it comes', 0, 0],
+  ['only later', 4000, 1],
+])(
+  'a letter that a page shows %s, on a computer that takes seconds to read there: %i ms, %i question',
+  async (_, later, questions) => {
+    const wordsNow = async () => {
+      now += 3500
+      return '[Agreed]'
+    }
+    gate = openRequestGate({ addressNow: () => page.url, wordsNow })
+    gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
+    gate.arrive()
+    now += later
+    send('/may.pdf', '', 'GET', 'page')
+    await gathered()
+    expect([gate.held().length, out.length]).toEqual([questions, 1 - questions])
+  },
+)
+
+test.each([
   ['how an order stands', '/orders/88', '', 'GET'],
   ['how everything is by now', '/state', 'porch=on', 'POST'],
 ])('after a yes, %s is told all the time, and read once or twice', async (_, ...said) => {

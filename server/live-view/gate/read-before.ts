@@ -12,8 +12,11 @@ import { leavesUnread } from './leaves-unread'
  */
 export interface ReadBefore {
   note(cause: Cause, it: Sending): void
-  /** `isOfChoice`: its address tells what was chosen on a page before, so that no site could have written it. */
-  has(cause: Cause, it: Sending, isOfChoice?: boolean): boolean
+  /**
+   * `isOfChoice`: its address tells what was chosen on a page before, so that no site could have written it. `sentAt`: a busy computer may take seconds to read
+   * what stands there by now, and its page has asked for it no later by that.
+   */
+  has(cause: Cause, it: Sending, isOfChoice?: boolean, sentAt?: number): boolean
   forget(): void
 }
 
@@ -70,11 +73,14 @@ export function openReadBefore(): ReadBefore {
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line).add(withoutCode(line))
       for (const line of [...headersTold(it), ...goesAlong(it)]) along.add(line)
     },
-    has(cause, it, isOfChoice = false) {
+    has(cause, it, isOfChoice = false, sentAt = Date.now()) {
       const lines = linesOf(cause, it)
       return (
         it.isAhead === true ||
-        leavesUnread('what a page asks for as it comes', !isOfChoice && isPartOfPage(cause, it, names, pictures)) ||
+        leavesUnread(
+          'what a page asks for as it comes',
+          !isOfChoice && isPartOfPage(cause, it, sentAt, names, pictures),
+        ) ||
         leavesUnread('what goes on counting', goesOnByItself(cause, it) && goesOn(lines)) ||
         leavesUnread(
           'the address of the link that was pressed',
@@ -118,11 +124,12 @@ export function isVisit({ filled, isTyping, page }: Cause, it: Sending, address:
 function isPartOfPage(
   { isByPage, page, arrivedAt = 0 }: Cause,
   it: Sending,
+  sentAt: number,
   names: ReadonlySet<string>,
   pictures: ReadonlyMap<string, ReadonlySet<string>>,
 ): boolean {
   const [place, picture] = pictureIn(it)
-  const isAsked = isRecent(arrivedAt) || (picture !== '' && (pictures.get(place)?.size ?? 0) > 1)
+  const isAsked = isRecent(arrivedAt, sentAt) || (picture !== '' && (pictures.get(place)?.size ?? 0) > 1)
   const along = isByPage && it.method === 'GET' && isAsked ? inFull(it, page).slice(1).map(withoutCode) : ['']
   return along.every((line) => line.endsWith(': …') && names.has(line))
 }

@@ -166,10 +166,11 @@ export function openReadFirst({
 
   async function askAbout(key: string, group: Group): Promise<void> {
     const { cause, phase, all } = group
-    const isNew = ({ isForetold: wasForetold, isOfChoice, weighed: { request } }: One) => {
+    const isNew = ({ isForetold: wasForetold, isOfChoice, weighed: { request, sentAt } }: One) => {
       const tellsIt = isOfChoice && request.values.length === 0
       const isAgreed = phase === 'page' && isAgreedBeside(cause, request)
-      return ![wasForetold, isForetold(cause, request), before.has(cause, request, tellsIt), isAgreed].includes(true)
+      const isKnown = before.has(cause, request, tellsIt, sentAt)
+      return ![wasForetold, isForetold(cause, request), isKnown, isAgreed].includes(true)
     }
     if (groups.get(key) !== group) return
     const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
