@@ -103,6 +103,21 @@ test.each<[how: string, before: number[], now: number, isForetold: boolean]>([
   expect(habits.foretell(said(`{"seats":${now}}`))).toBe(isForetold)
 })
 
+test('a beat that began only behind an order is asked about until its steps are known, and anew for the next order', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const habits = openHabits()
+  const answers = [2, 4, 6, 8, 10, 25].map((open) => {
+    const beat = said(`{"open":${open}}`)
+    vi.advanceTimersByTime(700)
+    const answer = habits.answerTo(beat, 'a seat')
+    if (!answer) habits.noteAnswer(beat, 'yes', 'a seat')
+    return answer
+  })
+  expect(answers).toEqual([undefined, undefined, undefined, 'yes', 'yes', undefined])
+  expect(habits.answerTo(said('{"open":12}'), 'a lamp')).toBeUndefined()
+})
+
 test('a clock goes on while a slow model reads what a page says by it', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

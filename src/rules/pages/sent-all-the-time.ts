@@ -70,14 +70,18 @@ export function openHabits(): Habits {
     },
     noteAnswer(it, say, order) {
       const { form, now } = countedIn(it)
-      if (all.has(form)) answers.set(form, { say, order, since: [now] })
+      const before = answers.get(form)
+      const isSame = before?.say === say && before.order === order
+      answers.set(form, { say, order, since: [...(isSame ? before.since : []), now].slice(-most.latest) })
     },
     answerTo(it, order) {
       const { form, now } = countedIn(it)
       const answer = answers.get(form)
       if (answer?.order !== order) return undefined
       const { since } = answer
-      if (!since.some((one) => isNext(one, now)) && !goOn([...latestOf(form), ...since], now)) return undefined
+      // What the page had never said before may be a second order, until it goes on as a beat does.
+      const isOwn = all.has(form) && since.some((one) => isNext(one, now))
+      if (!isOwn && !goOn([...latestOf(form), ...since], now)) return undefined
       if (!since.some((one) => isSame(one, now)))
         answers.set(form, { ...answer, since: [...since, now].slice(-most.latest) })
       return answer.say
