@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { anyChangesIn, changesIn, exactly, turnedIn, withLoneNumbers } from '#rules/pages/what-changed'
+import { anyChangesIn, changesIn, exactly, passedBetween, turnedIn, withLoneNumbers } from '#rules/pages/what-changed'
 
 test.each<[what: string, before: string[], now: string[], changes: string[]]>([
   ['a clock and a counter go on', ['It is 12:04:31', 'Basket (2)'], ['It is 12:04:32', 'Basket (3)'], []],
@@ -85,4 +85,10 @@ test.each([
   ['no dots below a picture', '{blue}{grey}{grey}', '{grey}{blue}{grey}', []],
 ])('another colour has changed %s', (_, before, now, changes) => {
   expect(turnedIn(before, now)).toEqual(changes)
+})
+
+test('a row with an icon that is about to be pressed has not come and gone, however late somebody else looks there', () => {
+  const page = 'Find in my loans [Emma] [… {HERE}]\n[… {HERE}] Renew'
+  const meanwhile = ['Find in my loans [Emma]', 'Renew', 'One tap renews all']
+  expect(passedBetween(page, page, meanwhile)).toEqual(['One tap renews all'])
 })

@@ -165,10 +165,12 @@ function controlsTurnedIn(before: string, now: string): string[] {
 
 /** What has come and gone between the two, whatever numbers are in it. */
 export function passedBetween(before: string, now: string, meanwhile: readonly string[]): string[] {
-  const known = new Set([...linesIn(before), ...linesIn(now)].flat().map(counted))
+  // Where a control without a word is about to be pressed, only who presses it has a sign for it.
+  const formOf = (line: string) => oneLine(counted(line.replaceAll('[…]', ' ')))
+  const known = new Set([...linesIn(before), ...linesIn(now)].flat().map(formOf))
   return linesIn(meanwhile.join('\n'))
     .flat()
-    .filter((line) => isWord(line) && !known.has(counted(line)))
+    .filter((line) => isWord(line) && !known.has(formOf(line)))
 }
 
 /** As the page lies there, and what is told besides. */
