@@ -28,6 +28,7 @@ import { looksInOutlook } from '#understand/branches/mail-outlook'
 import { writersShown } from '#understand/branches/mail-people'
 import {
   countedList,
+  type FoundAbout,
   listedMails,
   mayRead,
   searchInFewerWords,
@@ -49,20 +50,16 @@ export async function mailToAnswer({ chat, background, text }: Asked, wish: Mail
   if (spokenOf && 'handled' in spokenOf) return spokenOf
   const ref = spokenOf ?? shownMail(listedMails(chat), wish.message ?? '', words, text)
   const then = ref ? null : cameThen(told)
-  const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
-    ? await theMail(ref, background)
-    : await searchInFewerWords(
-        [...(then ? [then.query] : []), words || 'in:inbox', ...inOtherLetters(words)],
-        wish.account,
-        background,
-      )
+  const search = { account: wish.account, isBackground: background }
+  const queries = [...(then ? [then.query] : []), words || 'in:inbox', ...inOtherLetters(words)]
+  const found: FoundAbout = ref ? await theMail(ref, background) : await searchInFewerWords(queries, search)
   if (!found.ok) return say(chat, troubleLine(found.error, tellingOf('', chat.messages)))
   const named = mailsCalled(then ? found.messages.filter(then.holds) : found.messages, words, found.about)
   const [mail, ...others] = thoseToldApart(named, subjectOf, told, chat, ({ at }) => at)
   const isOpen = words !== '' && others.some((one) => senderOf(one) !== senderOf(mail!))
   const isPlain = !words || ref || then || isPlainlyCalled(named, found.messages, words)
   if (mail && isPlain && !isOpen) return ref || then ? mail : ofOneSender(chat, told, mail, others)
-  const lately = words && !ref ? await searchInFewerWords(['in:inbox'], wish.account, background) : found
+  const lately = words && !ref ? await searchInFewerWords(['in:inbox'], search) : found
   const all = [...named, ...found.messages, ...(lately.ok ? lately.messages : [])]
   const there = [...new Map(all.map((one) => [one.id, one])).values()]
   const { meant, several } = await thoseMeant(chat, told, there, lineOf, true)

@@ -21,9 +21,20 @@ const [, reading] = gmail.ops.searchMessages
 /** What the user has set for looking into their mail. */
 export const readingValue = (): ReturnType<typeof permissionValue> => permissionValue(connectorRecord('gmail'), reading)
 
-/** Mails that were found, or why there are none: a code of the server. */
-/** `savedAt`: Gmail can't be reached, and had this then. */
+/** Mails that were found, or why there are none: a code of the server. `savedAt`: Gmail can't be reached, and had this then. */
 export type Found = { ok: true; messages: Mail[]; savedAt?: number } | { ok: false; error: string }
+
+/** Found with fewer words than were asked for: `about` tells which. */
+export type FoundAbout = Found & { about?: string }
+
+/** Where mail is looked for, and for whom. */
+interface Search {
+  /** An address or a part of it. Without one, every mailbox that is connected. */
+  account?: string | undefined
+  /** Nobody looks on, so only the services are asked that may be used then. */
+  isBackground?: boolean
+  includeDrafts?: boolean
+}
 
 export const mostShown = 10
 
@@ -43,14 +54,13 @@ export async function theMail(mail: MailRef, isBackground: boolean): Promise<Fou
   const id = messageId.replace(/[<>\s]/g, '')
   // Some mails have none, and Gmail would give whatever came last.
   if (!id) return { ok: true, messages: [] }
-  return searchOnce125(`rfc822msgid:${id}`, account, isBackground)
+  return searchOnce125(`rfc822msgid:${id}`, { account, isBackground })
 }
 
+/** In the one account, by its whole address, or in the usual one. */
 async function searchOnce125(
   query: string,
-  account: string | undefined,
-  isBackground: boolean,
-  includeDrafts: boolean = false,
+  { account, isBackground = false, includeDrafts = false }: Search,
 ): Promise<Found> {
   const answer = await orRecall('gmail', ['search', query, includeDrafts, account ?? ''], async () => {
     const options = { isBackground, includeDrafts, ...(account && { account }) }
@@ -73,37 +83,28 @@ export function lookAgain(): void {
 export const isOutlookAlone = (): boolean => connState76('gmail') !== 'connected' && looksInOutlook()
 const nothing: Found = { ok: true, messages: [] }
 
-/** In every mailbox that is connected, or in the account that was named. A failure in one hides nothing of the others. */
-export async function searchAllOnce125(
-  query: string,
-  account: string = '',
-  isBackground: boolean = false,
-  includeDrafts: boolean = false,
-): Promise<Found> {
+/** A failure in one mailbox hides nothing of the others. */
+export async function searchAllOnce125(query: string, search: Search = {}): Promise<Found> {
   const [found, others] = await Promise.all([
-    isOutlookAlone() ? nothing : searchGmail(query, account, isBackground, includeDrafts),
-    account ? [] : searchOutlook(query, isBackground),
+    isOutlookAlone() ? nothing : searchGmail(query, search),
+    search.account ? [] : searchOutlook(query, search.isBackground),
   ])
   if (others.length === 0) return found
   const messages = [...(found.ok ? found.messages : []), ...others].sort((one, other) => other.at - one.at)
   return { ...found, ok: true, messages }
 }
 
-async function searchGmail(
-  query: string,
-  account: string,
-  isBackground: boolean,
-  includeDrafts: boolean,
-): Promise<Found> {
+async function searchGmail(query: string, search: Search): Promise<Found> {
+  const { account } = search
   const accounts = (await connAccounts74('gmail')).map(({ email }) => email)
   const named = account && accounts.filter((email) => email.toLowerCase().includes(account.toLowerCase()))
   const wanted = named && named.length > 0 ? named : accounts
-  if (wanted.length < 2) return searchOnce125(query, named ? wanted[0] : undefined, isBackground, includeDrafts)
+  if (wanted.length < 2) return searchOnce125(query, { ...search, account: named ? wanted[0] : undefined })
   const merged = new Map<string, Mail>()
   let trouble = ''
   let savedAt: number | undefined
   for (const email of wanted) {
-    const found = await searchOnce125(query, email, isBackground, includeDrafts)
+    const found = await searchOnce125(query, { ...search, account: email })
     if (!found.ok) trouble ||= found.error
     else {
       savedAt ??= found.savedAt
@@ -118,20 +119,14 @@ async function searchGmail(
   return { ok: true, messages, ...(savedAt && { savedAt }) }
 }
 
-/**
- * The first of these searches that finds something, each with fewer words until it does. `about`: the words that have found
- * it, where they weren't all.
- */
-export async function searchInFewerWords(
-  queries: readonly string[],
-  ...how: [account?: string, isBackground?: boolean, includeDrafts?: boolean]
-): Promise<Found & { about?: string }> {
+/** The first of these searches that finds something, each with fewer words until it does. */
+export async function searchInFewerWords(queries: readonly string[], search: Search): Promise<FoundAbout> {
   // A model mostly names the words of the message once more.
   const [first, ...others] = new Map(queries.flatMap(fewerInMail).map((one) => [one.q, one])).values()
-  const whole = await searchAllOnce125(first!.q, ...how)
+  const whole = await searchAllOnce125(first!.q, search)
   if (!whole.ok || whole.messages.length > 0) return whole
   for (const { about, q } of others.slice(0, mostTried)) {
-    const found = await searchAllOnce125(q, ...how)
+    const found = await searchAllOnce125(q, search)
     if (found.ok && found.messages.length > 0) return { ...found, about }
   }
   return whole

@@ -252,7 +252,7 @@ async function isOfUser({ from, messageId, account }: Mail): Promise<boolean> {
   const own = { name: '', address: account ?? connectorRecord('gmail')?.email ?? '' }
   const id = messageId.replace(/[<>\s]/g, '')
   if (!id || !peopleIn(from).some((sender) => isSame(sender, own))) return false
-  const sent = await searchAllOnce125(`in:sent rfc822msgid:${id}`, account)
+  const sent = await searchAllOnce125(`in:sent rfc822msgid:${id}`, { account })
   return sent.ok && sent.messages.length > 0
 }
 

@@ -60,7 +60,7 @@ async function isUnderSent({ to, subject, body, account, since }: Lost): Promise
   // Who may not look leaves it to the user, who is asked anyway.
   if (readingValue() !== 'allow') return false
   const after = Math.floor((since - leeway) / 1000)
-  const found: Found = await searchAllOnce125(`in:sent to:${to[0]!.address} after:${after}`, account)
+  const found: Found = await searchAllOnce125(`in:sent to:${to[0]!.address} after:${after}`, { account })
   if (!found.ok || found.savedAt) return null
   const start = (text: string) => oneLine(text).slice(0, longest)
   return found.messages.some(

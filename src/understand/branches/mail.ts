@@ -20,6 +20,7 @@ import type { Dispatch } from '#talk/turn-record'
 import { looksInOutlook, mailInOutlook } from '#understand/branches/mail-outlook'
 import {
   countedList,
+  type FoundAbout,
   listedMails,
   mayRead,
   mostShown,
@@ -85,9 +86,8 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const queries = [ask && mailQuery(ask, zone), (!ask || wish.query) && wordedQuery(wish.query)].filter(isText)
   const withDrafts = !ref && !background && (await wantsDrafts(chat, queries[0]!))
   generation.doing = 'Looking through your mail…'
-  const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
-    ? await theMail(ref, background)
-    : await searchInFewerWords(queries, wish.account, background, withDrafts)
+  const search = { account: wish.account, isBackground: background, includeDrafts: withDrafts }
+  const found: FoundAbout = ref ? await theMail(ref, background) : await searchInFewerWords(queries, search)
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
   if (!found.ok) return say(chat, troubleLine(found.error, said))
