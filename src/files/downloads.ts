@@ -72,13 +72,13 @@ const ways: Way[] = [
   async (blob, name) => {
     const saver = window.VexoraBlobSaver
     if (typeof saver?.saveNamed !== 'function') return null
-    saver.saveNamed(name, blob.type, await base64Of(blob))
+    saver.saveNamed(name, blob.type, await base64OfBlob(blob))
     return { route: 'native' }
   },
   async (blob) => {
     const saver = window.VexoraBlobSaver
     if (typeof saver?.save !== 'function') return null
-    saver.save(blob.type, await base64Of(blob))
+    saver.save(blob.type, await base64OfBlob(blob))
     return { route: 'native-legacy' }
   },
   async (blob, name) => {
@@ -134,7 +134,7 @@ export function asFile(blob: Blob, name: string): File {
 export async function stageDownload51(blob: Blob | null | undefined, name: string): Promise<string | null> {
   if (!blob || blob.size > largestStaged || !late.apiPost) return null
   try {
-    const b64 = await base64Of(blob)
+    const b64 = await base64OfBlob(blob)
     const answer = b64 ? await late.apiPost('api/dl', { name, b64 }, 30_000) : null
     const url = isRecord(answer) && answer.ok === true && text(answer.url)
     if (!url) return null
@@ -144,7 +144,8 @@ export async function stageDownload51(blob: Blob | null | undefined, name: strin
   }
 }
 
-async function base64Of(blob: Blob): Promise<string> {
+/** The browser makes it beside the page, which a large file would hold up otherwise. */
+export async function base64OfBlob(blob: Blob): Promise<string> {
   return (await blobToDataUrl(blob)).split(',')[1] ?? ''
 }
 

@@ -121,7 +121,11 @@ test.each([
     }
     return signs ? { text: file } : new Promise(() => {})
   })
-  const answer = writeCall('Write it.', 'Write.', 90_000, 1, undefined, { ...scripted({}), relay })
+  const answer = writeCall('Write it.', 'Write.', {
+    silenceMs: 90_000,
+    leastLength: 1,
+    services: { ...scripted({}), relay },
+  })
   await vi.advanceTimersByTimeAsync(signs ? PATIENCE.page.file : 310_000)
   expect(await answer).toBe(file)
   expect(relay.mock.calls[0]![2]).toMatchObject({ asWritten: true })

@@ -52,7 +52,7 @@ export async function auxCall79(
 ): Promise<string> {
   const isLong = timeoutMs > PATIENCE.page.whole
   const told = { purpose, standsBack: isQuietWork(stop) }
-  const ways = waysTo(services, smallCall(prompt, system), told, isLong, isPrivate || hasOneModel())
+  const ways = waysTo(services, smallCall(prompt, system), told, { isLong, isAlone: isPrivate || hasOneModel() })
   return firstToSay(leastLength, ways, stop, (way) => askWithin(timeoutMs || 90_000, stop, way))
 }
 
@@ -75,26 +75,26 @@ async function firstToSay(
   return ''
 }
 
+interface WriteOptions extends Omit<AuxOptions, 'timeoutMs' | 'purpose'> {
+  /** Whoever gives no sign for so long is given up. */
+  silenceMs: number
+}
+
 /**
  * The same for a text that becomes a file: it comes as it was written, and a model that can be seen to work may take its
- * time, however slow it is. After a reload, the same call takes up the same answer. What `isPrivate` goes to the model that
- * the user has chosen.
+ * time, however slow it is. After a reload, the same call takes up the same answer.
  */
 export async function writeCall(
   prompt: string,
   system: string,
-  silenceMs: number,
-  leastLength: number,
-  stop?: AbortSignal,
-  services: Adapters = adapters,
-  isPrivate = false,
+  { silenceMs, leastLength = 2, stop, services = adapters, isPrivate = false }: WriteOptions,
 ): Promise<string> {
   const isAlone = isPrivate || hasOneModel()
   const patience = isAlone ? PATIENCE.page.answer : silenceMs
   const nameIt = () => (isAlone ? sha256hex20(`${installCreds().secret}\n${prompt}`) : undefined)
   const lasting = guard('Naming an answer', nameIt, undefined)
   const forget = async () => lasting && forgetAnswer(lasting)
-  const ways = waysTo(services, smallCall(prompt, system), { lasting }, true, isAlone)
+  const ways = waysTo(services, smallCall(prompt, system), { lasting }, { isLong: true, isAlone })
   return firstToSay(leastLength, ways, stop, async (way) => {
     const answer = await askWhileAtWork(patience, stop, way, forget)
     // Whoever can't use it asks again, and wants another one.
@@ -268,7 +268,13 @@ export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: 
 /** Only a model that nobody could stand in for gives signs that it is at work. */
 type Way = (own: Partial<AdapterServices>, onSign?: () => void) => Promise<Answer>
 
-function waysTo(services: Adapters, call: ModelCall, told: RelayOptions, isLong: boolean, isAlone: boolean): Way[] {
+/** `isAlone`: the chosen model is asked, and none in its place. */
+function waysTo(
+  services: Adapters,
+  call: ModelCall,
+  told: RelayOptions,
+  { isLong, isAlone }: { isLong: boolean; isAlone: boolean },
+): Way[] {
   const options = { internal: true, purpose: told.purpose }
   const keyed: Record<(typeof backups)[number], Way> = {
     pollinations: (own) => services.pollinations(call, undefined, own),

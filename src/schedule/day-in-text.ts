@@ -2,11 +2,11 @@ import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { literal } from '#rules/language/literal'
-import { contentWords104 } from '#rules/language/titles'
 import { addDays, DAY_MS, type Day, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { dayOfList } from '#schedule/day-asked-for'
-import { folded, said, says } from '#wishes/said'
+import { speaksOfThing } from '#schedule/hour-in-text'
+import { folded, said } from '#wishes/said'
 
 /**
  * "Wish Ben luck, his test is on 9 February", once "it's the 11th": the day of the test goes along with its reminder. "The shop closes on Monday"
@@ -64,9 +64,3 @@ function inOtherDays(span: string, before: Day, then: Day, locale: string): stri
 
 const ordinalEnd = (day: number): string =>
   ({ one: 'st', two: 'nd', few: 'rd' })[new Intl.PluralRules('en', { type: 'ordinal' }).select(day) as 'one'] ?? 'th'
-
-/** "The test has moved", and not "the reminder of the test" */
-function speaksOfThing(message: string, text: string): boolean {
-  const words = contentWords104(text)
-  return !says(message, 'remind', 'alarm', 'planned') && [...contentWords104(message)].some((word) => words.has(word))
-}

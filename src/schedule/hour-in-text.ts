@@ -238,7 +238,7 @@ function clocksAt(text: string, time: number): RegExpExecArray[] {
 }
 
 /** "The dentist has moved", and not "the dentist reminder" */
-function speaksOfThing(message: string, text: string): boolean {
+export function speaksOfThing(message: string, text: string): boolean {
   const words = contentWords104(text)
   return !says(message, 'remind', 'alarm', 'planned') && [...contentWords104(message)].some((word) => words.has(word))
 }

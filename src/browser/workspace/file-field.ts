@@ -3,7 +3,7 @@ import { lv102 } from '#browser/live/record'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
-import { startDownload } from '#files/downloads'
+import { base64OfBlob, startDownload } from '#files/downloads'
 import { chooseFile } from '#kit/choose-file'
 import { lvPost5 } from '#relay/live-view'
 import { type FileParked, largestParked } from '#rules/wire/live-view-routes'
@@ -18,7 +18,7 @@ export async function giveFile(): Promise<void> {
   if (file.size > largestParked) return lvSetStatus102('This file is too large: up to 25 MB can be sent.')
   lvSetStatus102(`Giving ${file.name} to the page…`)
   try {
-    const parked = await lvUpload102(file.name, file.type, await base64Of(file))
+    const parked = await lvUpload102(file.name, file.type, await base64OfBlob(file))
     const answer = await lvAct({ ...tab, action: 'setfile', uploadId: parked.id, name: file.name })
     lvNotePage(answer.state, tab.sessionId)
     lvSetStatus102(answer.set ? `The page has ${file.name} now.` : `The page did not take the file (${answer.reason}).`)
@@ -63,13 +63,4 @@ export function dropDownload(): void {
 
 export function lvUpload102(name = 'file', type = 'application/octet-stream', data = ''): Promise<FileParked> {
   return lvPost5('/upload', { name, type, data }, uploadMs)
-}
-
-function base64Of(file: Blob): Promise<string> {
-  return new Promise((done, fail) => {
-    const reader = new FileReader()
-    reader.onload = () => done(String(reader.result).replace(/^[^,]*,/, ''))
-    reader.onerror = () => fail(reader.error)
-    reader.readAsDataURL(file)
-  })
 }

@@ -51,7 +51,7 @@ async function ask(
   countCall()
   // An app is often made of a file that was sent, and what that says goes to nobody who stands in for the chosen model.
   const isPrivate = isPrivateTalk(chat)
-  const answer = await writeCall(prompt, system, limitMs, least, stop, services, isPrivate)
+  const answer = await writeCall(prompt, system, { silenceMs: limitMs, leastLength: least, stop, services, isPrivate })
   if (answer || isPrivate) return answer
   const payload = `${ESSENTIAL72}\n\n${short}`
   for (const leg of keyless) {

@@ -48,15 +48,6 @@ async function takeFile(write: Write): Promise<string | null | undefined> {
   return undefined
 }
 
-export function base64Of(file: Blob): Promise<string> {
-  return new Promise((found, failed) => {
-    const reader = new FileReader()
-    reader.onload = () => found(String(reader.result).replace(/^[^,]*,/, ''))
-    reader.onerror = () => failed(reader.error)
-    reader.readAsDataURL(file)
-  })
-}
-
 /** People name a folder, and Drive has to know which one. */
 async function findFolder(write: Write): Promise<string | null | undefined> {
   const { values } = write

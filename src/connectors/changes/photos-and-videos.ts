@@ -1,7 +1,7 @@
 import { timeAsked } from '#connectors/changes/clock-asked'
-import { base64Of } from '#connectors/changes/drive-and-box'
 import type { Write } from '#connectors/changes/row'
 import { userZone } from '#core/zone'
+import { base64OfBlob } from '#files/downloads'
 import { barePhoto } from '#photos/without-traces'
 import { LV_BASE102 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
@@ -53,7 +53,7 @@ export async function withMedia(write: Write): Promise<string | undefined> {
       const upload = {
         name: file.name,
         type: file.type,
-        data: await base64Of(await barePhoto(file)),
+        data: await base64OfBlob(await barePhoto(file)),
         ...(keepUntil && { keepUntil }),
       }
       addresses.push((await lvPost5('/upload', upload, 60_000)).url)

@@ -210,7 +210,7 @@ export async function scriptFromTalk(
     .join('\n\n')
   const written = isPrivateTalk(chat)
     ? await askAboutChat(chat, prompt, system, 'podcast', stop)
-    : await writeCall(prompt, system, silenceMs, 200, stop)
+    : await writeCall(prompt, system, { silenceMs, leastLength: 200, stop })
   return readScript(written)
 }
 
