@@ -1,6 +1,6 @@
 import { state } from '#core/state'
-import { noteCalled } from '#memory/lists/list-orders'
 import { tellsOfTask } from '#memory/lists/task-wishes'
+import { noteCalled } from '#memory/lists/which-list'
 import { courseOf } from '#memory/notes/note-wishes'
 import { liveNotes } from '#memory/notes/notes'
 import { kinds, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { state } from '#core/state'
-import { eachTask, titleOf, unmetList } from '#memory/lists/list-orders'
+import { eachTask, unmetList } from '#memory/lists/list-orders'
+import { titleOf } from '#memory/lists/which-list'
 import { emptyNote } from '#rules/records/life-records'
 import { kinNamed } from '#wishes/kin'
 import { thingsIn, thingsSaid } from '#wishes/things'

@@ -1,11 +1,20 @@
-import { distance } from 'fastest-levenshtein'
-import { namesLast } from '#chats/messages/latest-answer'
 import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
-import { findMeant, findNear, findRecords, isCalledLike } from '#memory/find-record'
+import { findMeant, findNear, findRecords } from '#memory/find-record'
 import { isLine, isList, linesFor, thingIn, thingsOn } from '#memory/lists/lines-of-list'
 import { withMore } from '#memory/lists/more-of-line'
 import { isOpen } from '#memory/lists/to-dos'
+import {
+  holdsThings,
+  isSaidOfOneThere,
+  justList,
+  listsSpokenOf,
+  noteCalled,
+  noteNamed,
+  titleOf,
+  withoutArticle,
+  withoutLead,
+} from '#memory/lists/which-list'
 import { dayNamed } from '#memory/log/days'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
 import { orderOf, recordsCalled } from '#memory/record-kinds'
@@ -128,12 +137,10 @@ export function listOrder(
     if (!isTaking) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
     return way === 'rename' ? null : taskCalled(what!)
   }
-  const called = titleOf(withoutLead(withoutEndOfVerb(given), clause))
-  const title =
-    note?.id ?? ((justList.test(called) ? '' : called) || shoppingLists[tongueOf(clause)] || 'Shopping list')
+  const title = note?.id ?? titleOfNew(given, clause)
   if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
   if (isReading && !note && severalLists.test(clause)) return { intent: 'note_action', note105: { action: 'list' } }
-  if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
+  if (isReading) return readList(title)
   const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
   if (isTaking) return without(note, what, things, clause) ?? readList(title)
   if (spokenOf.length > 1)
@@ -141,7 +148,24 @@ export function listOrder(
   // "The farm note" is there, whatever it is called. "The farm list" may be a new one.
   if (!note && says(given, 'notes') && recordsCalled(given, 'add').length > 0)
     return orderOf(given, 'add', things.join(', '))
-  const lines = note && isList(note) ? linesOf(note) : []
+  return note ? addTo(note, things, clause) : addLines(title, linesFor(things))
+}
+
+const readList = (note: string): Order => ({ intent: 'note_action', note105: { action: 'read', note } })
+
+function titleOfNew(given: string, clause: string): string {
+  const called = titleOf(withoutLead(withoutEndOfVerb(given), clause))
+  return (justList.test(called) ? '' : called) || shoppingLists[tongueOf(clause)] || 'Shopping list'
+}
+
+const shoppingLists: Readonly<Record<string, string>> = {
+  ...{ de: 'Einkaufsliste', es: 'Lista de la compra', fr: 'Liste de courses', it: 'Lista della spesa' },
+  ...{ pt: 'Lista de compras', zh: '购物清单' },
+}
+
+/** Things come behind what the note holds, or in the place of the lines that they mend or count further. */
+function addTo(note: Note, things: readonly string[], clause: string): Order {
+  const lines = isList(note) ? linesOf(note) : []
   const sums = things.map((thing) => withMore(thing, lines, clause))
   // Many a small model only adds what is wanted instead.
   const isOver = ({ id, title }: (typeof lines)[number]) =>
@@ -149,12 +173,17 @@ export function listOrder(
   const left = lines.filter((line) => !isOver(line))
   if (left.length < lines.length) {
     const text = [...left.map(({ id }) => id), linesFor(things.map((thing, at) => sums[at]?.now ?? thing))].join('\n')
-    return { intent: 'note_action', note105: { action: 'update', note: title, text }, isWholeNote: true }
+    return { intent: 'note_action', note105: { action: 'update', note: note.id, text }, isWholeNote: true }
   }
-  const isInLines = !note?.text || isList(note) || !holdsThings(note)
-  const text = isInLines ? linesFor(things) : begunLarge(things.join(', '))
-  return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
+  const isInLines = !note.text || isList(note) || !holdsThings(note)
+  return addLines(note.title, isInLines ? linesFor(things) : begunLarge(things.join(', ')))
 }
+
+/** Begins the note where there is none of that title. */
+const addLines = (title: string, text: string): Order => ({
+  intent: 'note_action',
+  note105: { action: 'create', note: title, text },
+})
 
 /** "Put milk on my to-dos too" and "Setz Milch auch auf meine Liste": that word belongs to neither of them. */
 function withoutToo(part: string, clause: string): string {
@@ -162,8 +191,6 @@ function withoutToo(part: string, clause: string): string {
   const last = pieces.findLastIndex((piece) => !is(piece, 'too', 'end'))
   return last < 0 || !is(pieces[last + 1], 'too') ? part : clause.trim().slice(pieces[0]!.start, pieces[last]!.end)
 }
-
-const readList = (note: string): Order => ({ intent: 'note_action', note105: { action: 'read', note } })
 
 /** "Füge Milch zu meiner Einkaufsliste hinzu", "购物清单上有什么" */
 const withoutEndOfVerb = (name: string) =>
@@ -354,168 +381,6 @@ export function renamed({ rename = '', what = '', name = '' }: Found, clause: st
   }
   return null
 }
-
-const isIdle = (piece: Piece) => is(piece, 'little') && !is(piece, 'list', 'task')
-
-/** Without "my", "the" and "on the". "To buy", "for the trip" and "they owe me" are called so. */
-export function titleOf(name: string): string {
-  return begunLarge(
-    name
-      .slice(named(said(name).pieces)?.start ?? 0)
-      .replace(toMake, '')
-      .replace(newList, ''),
-  )
-}
-
-/** "Die shopping list" has an article only in a German message. */
-function withoutLead(name: string, clause: string): string {
-  const pieces = saidWithin(name, clause)
-  const first = named(pieces)
-  return first ? clause.slice(first.start, pieces.at(-1)!.end) : name
-}
-
-const named = (pieces: readonly Piece[]): Piece | undefined =>
-  pieces.find((piece, at) => {
-    const next = pieces[at + 1]
-    return !isIdle(piece) || !(isLead(piece) || (is(piece, 'onto') && (isLead(next) || is(next, 'list'))))
-  })
-const isLead = (piece?: Piece) => is(piece, 'article', 'own', 'some') && !is(piece, 'toMe')
-
-/** "New list setlist: …" begins one that is called Setlist. */
-const newList = /^(?:new|neue|nueva|nouvelle|nuova|nova) list[ea]? (?:(?:for|für|para|pour|per) )?(?=\p{L})/iu
-
-/** "Make list for work": it is called by what it is for. A "make-up list" or a "write off list" is called so. */
-const toMake =
-  /^(?:make|create|write|do|mach|mache|erstelle?|schreibe?|haz|hazme|crea|creami|fais|fai|fammi|faz|cria)\s+(?:up\s+(?=an?\s))?(?:me\s+|us\s+|mir\s+|uns\s+)?(?:(?:an?|eine|une?|una|uma)\s+)?(?!(?:up|ahead|off|out|over|down|it|not)(?!\p{L}))(?=(?:\p{L}+[\s-]){0,2}\p{L}*list[ae]?(?!\p{L}))/iu
-
-/** "The list" is the one that is there, whatever it is called, or else a first one for the shop. */
-const justList = /^(?:list|liste|lista|清单)$/i
-const shoppingLists: Readonly<Record<string, string>> = {
-  ...{ de: 'Einkaufsliste', es: 'Lista de la compra', fr: 'Liste de courses', it: 'Lista della spesa' },
-  ...{ pt: 'Lista de compras', zh: '购物清单' },
-}
-
-/**
- * What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. "All jobs are done" empties no
- * other list, though it is the only one: that has to be called so (`isOpen`).
- */
-function noteNamed(name: string, isThere: boolean, isOpen: boolean = isThere): Note | undefined {
-  const notes = liveNotes(state.notes74)
-  // What everything was taken off is still the list for the shop.
-  const isEmptied = ({ text, title }: Note) => text === '' && says(title, 'list', 'shopping')
-  const lists = notes.filter((one) => isList(one) || isEmptied(one))
-  const title = titleOf(name)
-  const isJustList = justList.test(title)
-  const isExact = (one: Note) => one.title.trim().toLowerCase() === title.toLowerCase()
-  // "The Christmas list" is another one than "Christmas dinner", whichever of the two was begun first.
-  const find = (those: Note[]) =>
-    isThere ? findMeant(those, title) : those.filter((one) => isCalledLike(one.title, title))
-  const named = (those: Note[]) => (name && !isJustList ? find(those) : [])
-  const found = [
-    notes.filter(isExact),
-    // "Petersen" is the list of that name, and not the note about his bill.
-    named(lists),
-    named(notes),
-    lists.filter((one) => isSameList(one.title, title)),
-    // Of several, "my list" is the one for the shop.
-    isJustList ? lists.filter((one) => says(one.title, 'shopping')) : [],
-    isOpen || !name || isJustList ? lists : [],
-  ]
-  const [best = []] = found.filter(({ length }) => length > 0)
-  return best.length === 1 ? best[0] : undefined
-}
-
-/**
- * "The beach list" is there, and may be called "Beach day": what holds things and has that word in its title, as long as the message
- * doesn't name that one by its whole title beside it.
- */
-function listsSpokenOf(name: string, clause: string, chat?: Chat): Note[] {
-  const bare = titleOf(name)
-  // "And batteries on ours", right after Mum's shopping list
-  const told = pronoun.test(folded(name).trim()) ? namesLast(chat) : ''
-  const title = liveNotes(state.notes74).find((note) => note.title && told.includes(note.title))?.title
-  if (title) {
-    const others = liveNotes(state.notes74).filter(
-      (note) => holdsThings(note) && !isSecretNote(note) && note.title !== title,
-    )
-    const ofKind = says(title, 'list') ? others.filter((note) => says(note.title, 'list')) : []
-    const like = ofKind.length > 0 ? ofKind : findNear(others, title)
-    const several = others.filter(({ text }) => /[,;\n]/.test(text))
-    return [like, several, others].find(({ length }) => length > 0) ?? []
-  }
-  if (!isSaidOfOneThere(name, clause) || !bare || justList.test(bare)) return []
-  const others = liveNotes(state.notes74).filter(
-    (note) => holdsThings(note) && !folded(clause).includes(folded(note.title)),
-  )
-  const found = findMeant(others, bare)
-  const ofShop = says(bare, 'shopping') ? found.filter(({ title }) => says(title, 'shopping')) : []
-  return ofShop.length > 0 ? ofShop : found
-}
-
-/** "The beach list", "my list for work", "Mum's shopping list" */
-function isSaidOfOneThere(name: string, clause: string): boolean {
-  const bare = titleOf(name)
-  const at = folded(clause).indexOf(folded(bare))
-  const before = [name.slice(0, name.length - bare.length), at > 0 ? clause.slice(0, at) : '']
-  return isOwned.test(name) || before.some(isDefinite)
-}
-
-const isOwned = /\p{L}['’]?s\s/u
-const pronoun =
-  /^(?:(?:the |my )?other(?: one| list)?|ours|mine|(?:die )?(?:unsere?|meine|andere)|(?:la )?(?:nuestra|mia|otra)|(?:la |l')(?:notre|mienne|autre)|(?:la |l')(?:nostra|altra)|a (?:nossa|minha|outra))$/u
-
-const isDefinite = (before: string) => leadsToKnown.test(folded(before).trim())
-
-/** "On the", "in meine", "aux" */
-const leadsToKnown =
-  /(?:^|[\s'])(?:the|our|my|d(?:ie|er|en|em|as)|(?:mein|unser)\p{L}*|i[nm]s|zu[mr]|el|l[aeo]s?|l|del|mis?|nuestr[ao]s?|aux?|des?|du|m(?:on|a|es)|notre|nos|il|gli|i|(?:[nds]e|[ad]a|a|su)ll[aeo']?|[ns]ei|mi[ao]|[oa]s?|[nd][oa]s?|aos?|meu|minha)'?$/u
-
-/** "Towels, frisbee, water", and no sentence. */
-const holdsThings = ({ text }: Note) =>
-  text.split(/[,;\n]/).every((part) => part.trim().split(/\s+/).length <= mostWords) && !/[.!?](?:\s|$)/.test(text)
-const mostWords = 4
-
-/** "Lo del botiquín", where the things for it stand in a note. */
-export function isNameOfList(text: string): boolean {
-  const lists = liveNotes(state.notes74).filter(holdsThings)
-  return text.trim().split(/\s+/).length <= longestListName && findMeant(lists, text).length > 0
-}
-const longestListName = 4
-
-/** "Shoping list" is no new one, and a household has one list for the shop, in whatever language and word. */
-function isSameList(one: string, other: string): boolean {
-  const [there, named] = [one, other].map((name) => name.toLowerCase().split(/\s+/))
-  // "Gifts for Mum" are none for Tim: a short word has no slips.
-  const isMistyped = (word: string, at: number) => {
-    const slips = distance(word, there![at]!)
-    const isLong = word.length >= longName || areTurned(word, there![at]!)
-    return slips <= (word.length < shortName ? 0 : isLong ? 2 : 1)
-  }
-  return (
-    (says(other, 'shopping') && (says(one, 'shopping') || justList.test(one))) ||
-    (there!.length === named!.length && named!.every(isMistyped))
-  )
-}
-/** "Pakcing", and not "Christian" for "Christina" */
-const areTurned = (one: string, other: string) =>
-  one.at(-1) === other.at(-1) && [...one].sort().join('') === [...other].sort().join('')
-const shortName = 6
-const longName = 12
-
-/** The one that may be renamed or thrown away: "the shopping list" is not the packing list, though both are lists. */
-export function noteCalled(name: string): Note | undefined {
-  const note = noteNamed(name, true)
-  const title = titleOf(name).toLowerCase()
-  const isIn = (word: string) => note?.title.toLowerCase().includes(word)
-  return justList.test(title) || title.split(/\s+/).every(isIn) ? note : undefined
-}
-
-/** "Leche", in "Quita la leche de la lista" */
-function withoutArticle(thing: string, clause: string): string {
-  const words = saidWithin(thing, clause).filter((piece) => !isIdle(piece) && !is(piece, 'again'))
-  return words.length === 0 ? thing : clause.slice(words[0]!.start, words.at(-1)!.end)
-}
-
 /** "The ingredients", "everything" and "what I need for it" are what stands in the chat, and a model can tell it. */
 export function isOfTalk(what: string): boolean {
   const { pieces } = said(what)
