@@ -60,85 +60,108 @@ export function unpack(
   whole: string,
   headers: Readonly<Record<string, string>> = {},
 ): Sending {
-  const isSocket = way === 'socket'
   // Some put a number before each message, or a mark behind it.
-  const body = whole.slice(0, most.body).replace(isSocket ? /^\d+(?=[[{])|\x1e$/g : /^$/, '')
-  const values: Sending['values'] = fieldsIn(new URL(url).search)
-  const add = (name: string, given: unknown, depth = 0) => {
-    if (values.length >= most.values) return
-    if (depth > most.depth) return void values.push([name, textOf(given && JSON.stringify(given))])
-    // Some pack a text of JSON into another.
-    const value = typeof given === 'string' ? plainly(given) : given
-    const inner = typeof value === 'string' && /^\s*[[{]/.test(value) ? (read(value) ?? value) : value
-    // And some a form.
-    if (depth > 0 && typeof inner === 'string' && isForm.test(inner))
-      for (const [own, one] of fieldsIn(inner)) add(own, one, depth + 1)
-    else if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
-    else {
-      if (name) values.push([name, lettersIn(inner)])
-      for (const [own, one] of Object.entries(inner)) {
-        // Remote calls are numbered.
-        const isNumbered = own === 'id' && 'jsonrpc' in inner
-        // Of {"25": "euros"} the number says how many.
-        if (/^\d+$/.test(own) && !Array.isArray(inner)) values.push([name, own])
-        add(isNumbered ? 'request_id' : /^\d+$/.test(own) ? name : own, one, depth + 1)
-      }
-    }
-  }
-  // Some sites read and order at one address by the same body, and only a header tells which.
-  const said = Object.entries(headers).filter(([name]) => calling.test(name))
-  values.push(...said)
+  const body = whole.slice(0, most.body).replace(way === 'socket' ? /^\d+(?=[[{])|\x1e$/g : /^$/, '')
   const json = read(body) ?? linesOfJson(body)
-  const isParted = json === undefined && body.startsWith('--')
-  const parts = isParted ? partsOf(body) : []
-  const files = parts.flatMap(({ file, text }) => (file === undefined ? [] : text))
+  const parts = json === undefined && body.startsWith('--') ? partsOf(body) : undefined
+  // Some sites read and order at one address by the same body, and only a header tells which.
+  const callingHeaders = Object.entries(headers).filter(([name]) => calling.test(name))
+  const packed: Sending['values'] = [...fieldsIn(new URL(url).search), ...callingHeaders]
+  addBody(packed, body, json, parts)
+  const values = withPlaces(packed)
+
+  const files = (parts ?? []).flatMap(({ file, text }) => (file === undefined ? [] : text))
   if (whole.length > most.body) files.push(whole.slice(most.body))
+  const besides = toldBesides(headers)
+  const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
+  const isAhead = method === 'OPTIONS' && Object.keys(headers).some((name) => asksAhead.test(name))
+  return {
+    ...{ way, method, url, values },
+    ...whatIsCalled(way, json, callingHeaders, values),
+    ...(files.length > 0 && { files: files.join('\n') }),
+    ...(isMarkup && { isMarkup }),
+    ...(isAhead && { isAhead }),
+    ...(besides.length > 0 && { besides: besides.sort().join('\n') }),
+  }
+}
+
+/** Puts the names and values of a body behind those that are there. `json` and `parts`: what it was read as, if it is that. */
+function addBody(values: Sending['values'], body: string, json: unknown, parts: readonly Part[] | undefined): void {
   if (json !== undefined) {
-    add('', json)
+    addValue(values, '', json)
     // One name may stand there twice: we keep what is said last, and some sites what is said first.
     if (withoutBlanks(JSON.stringify(json)) !== withoutBlanks(body)) values.push(['', oneLine(body)])
-  } else if (isParted) for (const { name, text, file } of parts) add(name, file ?? text)
+  } else if (parts) for (const { name, text, file } of parts) addValue(values, name, file ?? text)
   else if (/^[^\s=]+=/.test(body) && !(/^[\w+/-]+=+$/.test(body) && plainly(body) !== body))
-    for (const [name, value] of fieldsIn(body)) add(name, value)
-  else if (body) add('', body)
+    for (const [name, value] of fieldsIn(body)) addValue(values, name, value)
+  else if (body) addValue(values, '', body)
+}
 
-  const told = withPlaces(values)
+/** With all that is packed into it, down to `most.depth`. */
+function addValue(values: Sending['values'], name: string, given: unknown, depth = 0): void {
+  if (values.length >= most.values) return
+  if (depth > most.depth) return void values.push([name, textOf(given && JSON.stringify(given))])
+  // Some pack a text of JSON into another.
+  const value = typeof given === 'string' ? plainly(given) : given
+  const inner = typeof value === 'string' && /^\s*[[{]/.test(value) ? (read(value) ?? value) : value
+  // And some a form.
+  if (depth > 0 && typeof inner === 'string' && isForm.test(inner))
+    for (const [own, one] of fieldsIn(inner)) addValue(values, own, one, depth + 1)
+  else if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
+  else {
+    if (name) values.push([name, lettersIn(inner)])
+    for (const [own, one] of Object.entries(inner)) {
+      // Remote calls are numbered.
+      const isNumbered = own === 'id' && 'jsonrpc' in inner
+      // Of {"25": "euros"} the number says how many.
+      if (/^\d+$/.test(own) && !Array.isArray(inner)) values.push([name, own])
+      addValue(values, isNumbered ? 'request_id' : /^\d+$/.test(own) ? name : own, one, depth + 1)
+    }
+  }
+}
 
-  const all = (Array.isArray(json) ? json : [json]) as (Record<string, unknown> | null | undefined)[]
+type Call = Record<string, unknown> | null | undefined
+
+/** What is called at an address that serves for everything: by a header, by the body, or else by a value. */
+function whatIsCalled(
+  way: Sending['way'],
+  json: unknown,
+  callingHeaders: readonly Value[],
+  values: Sending['values'],
+): Pick<Sending, 'call' | 'alsoCalled' | 'isShort' | 'isQuery'> {
+  const all = (Array.isArray(json) ? json : [json]) as Call[]
   // Several may go at once: what changes something is what they are sent for.
   const main = all.find((one) => isMutation(word(one?.query))) ?? all[0]
   const query = withoutNotes(word(main?.query))
   const isGraph = /^(?:query|mutation|subscription|fragment|\{)/.test(query)
   const called =
-    said.map(([, value]) => value.replace(/^.*[/#]|"/g, '')).join(' and ') ||
+    callingHeaders.map(([, value]) => value.replace(/^.*[/#]|"/g, '')).join(' and ') ||
     word(main?.operationName) ||
     (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
-    word(main?.jsonrpc && main.method).replace(/^.*[./]/, '') ||
-    (isSocket && (word(main?.type ?? main?.event ?? main?.target) || wordsOf(json))) ||
-    calledIn(told) ||
-    storedIn(told)
-  const nameOf = (one: (typeof all)[number]) => word(one?.operationName) || word(one?.jsonrpc && one.method)
-  const isAsked = (one: (typeof all)[number]) => word(one?.query) !== '' && !isMutation(word(one?.query))
-  const alsoCalled = all.flatMap((one) =>
-    one === main || isAsked(one) ? [] : nameOf(one).replace(/^.*[./]/, '') || [],
-  )
-  const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
-  const call = called.length < most.call ? called : ''
-  const besides = Object.entries(headers).flatMap(([name, value]) =>
+    withoutPath(word(main?.jsonrpc && main.method)) ||
+    (way === 'socket' && (word(main?.type ?? main?.event ?? main?.target) || wordsOf(json))) ||
+    calledIn(values) ||
+    storedIn(values)
+  const nameOf = (one: Call) => word(one?.operationName) || word(one?.jsonrpc && one.method)
+  const isAsked = (one: Call) => word(one?.query) !== '' && !isMutation(word(one?.query))
+  const alsoCalled = all.flatMap((one) => (one === main || isAsked(one) ? [] : withoutPath(nameOf(one)) || []))
+  return {
+    call: called.length < most.call ? called : '',
+    isShort: !isGraph && main?.operationName !== undefined,
+    isQuery: isGraph ? !isMutation(query) : /Query$/.test(called),
+    ...(alsoCalled.length > 0 && { alsoCalled: [...new Set(alsoCalled)].slice(0, most.calls) }),
+  }
+}
+
+const withoutPath = (name: string) => name.replace(/^.*[./]/, '')
+
+/** What its page has put into the headers, without what goes along by itself. */
+const toldBesides = (headers: Readonly<Record<string, string>>): string[] =>
+  Object.entries(headers).flatMap(([name, value]) =>
     ofBrowser.test(name) || isOrdinary(name, value)
       ? []
       : `${name.toLowerCase()}: ${isMoment(value) || (isKey(value) && isMadeUp(name, value)) ? '…' : value}`,
   )
-  const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
-  return {
-    ...{ way, method, url, call, isShort: !isGraph && main?.operationName !== undefined, isQuery, values: told },
-    ...(alsoCalled.length > 0 && { alsoCalled: [...new Set(alsoCalled)].slice(0, most.calls) }),
-    ...(files.length > 0 && { files: files.join('\n') }),
-    ...(isMarkup && { isMarkup }),
-    ...(method === 'OPTIONS' && Object.keys(headers).some((name) => asksAhead.test(name)) && { isAhead: true }),
-    ...(besides.length > 0 && { besides: besides.sort().join('\n') }),
-  }
-}
 
 const fieldsIn = (form: string) => [...new URLSearchParams(withPlainLetters(form))]
 
