@@ -32,7 +32,7 @@ export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zon
     const days = weekdays.map((day) => ruleArgumentsOf({ said: { ...same, weekdays: [day] }, ...where }, now, zone)?.at)
     return days.every(Boolean) ? { at: days.flat().sort() } : null
   }
-  if (moreClocks.length === 0) return oneOf(one, now, zone)
+  if (moreClocks.length === 0) return withOneHour(one, now, zone)
   const clocks = [said.clock!, ...moreClocks].map((clock, place) => {
     // "At 8, 14 and 20" begins in the morning, also in the afternoon: hours are named in their order.
     const next = moreClocks[place]
@@ -59,15 +59,16 @@ function inTurn(said: Said, times: number): Said | null {
   return every === 'month' ? { ...said, dates: spread(28) } : said
 }
 
-function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
+/** Where no more than one hour was said. */
+function withOneHour(said: Said, now: number, zone: string): RuleArguments | null {
   const today = partsIn(now, zone)
   const { from, ...rest } = said
   if (from) {
     const start = dateOf(from, today)
     if (!start) return null
-    if (dayText(start) <= dayText(today)) return oneOf(rest, now, zone)
+    if (dayText(start) <= dayText(today)) return withOneHour(rest, now, zone)
     // As if it were said on the evening before.
-    const args = oneOf(rest, instantIn({ ...start, h: 0, mi: 0 }, zone) - 1, zone)
+    const args = withOneHour(rest, instantIn({ ...start, h: 0, mi: 0 }, zone) - 1, zone)
     return args && !args.at ? { step: { count: 1, of: 'day', from: dayText(start) }, ...args } : null
   }
   if (said.everyMinutes) {
@@ -76,45 +77,59 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
     return { every_minutes: said.everyMinutes, ...(until && { until }) }
   }
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
-  if (said.every) {
-    const hour = hourOf(said) ?? morning
-    const time = hourOfDay(hour)
-    const isTodayLeft = instantIn({ ...today, ...hour }, zone) > now
-    if (said.places) return { time, days: said.weekdays, place: oneOrAll(said.places) }
-    if (said.dates) return { monthly_day: oneOrAll(said.dates.map(ofEachMonth)), time }
-    if (said.step) return stepped(said, said.step, isTodayLeft ? today : addDays(today, 1), time)
-    if (said.every === 'month') return said.date?.d ? { monthly_day: ofEachMonth(said.date.d), time } : null
-    return { time, days: said.weekdays ?? everyDay }
-  }
+  const isToCome = (time: WallTime) => instantIn(time, zone) > now
+  return said.every ? onSuchDays(said, today, isToCome) : once(said, today, isToCome)
+}
+
+type IsToCome = (time: WallTime) => boolean
+
+/** "Every Monday", "on the 1st of each month" */
+function onSuchDays(said: Said, today: WallTime, isToCome: IsToCome): RuleArguments | null {
+  const hour = hourOf(said) ?? morning
+  const time = hourOfDay(hour)
+  if (said.places) return { time, days: said.weekdays, place: oneOrAll(said.places) }
+  if (said.dates) return { monthly_day: oneOrAll(said.dates.map(ofEachMonth)), time }
+  if (said.step) return stepped(said, said.step, isToCome({ ...today, ...hour }) ? today : addDays(today, 1), time)
+  if (said.every === 'month') return said.date?.d ? { monthly_day: ofEachMonth(said.date.d), time } : null
+  return { time, days: said.weekdays ?? everyDay }
+}
+
+function once(said: Said, today: WallTime, isToCome: IsToCome): RuleArguments | null {
+  const time = hourOf(said)
   // "Tomorrow at noon", said at half past midnight, is after the night's sleep.
-  const awake = said.plusDays === 1 && today.h < nightEnds ? { ...today, ...(hourOf(said) ?? morning) } : null
-  if (awake && instantIn(awake, zone) > now) return at(today, awake)
+  const awake = said.plusDays === 1 && today.h < nightEnds ? { ...today, ...(time ?? morning) } : null
+  if (awake && isToCome(awake)) return at(today, awake)
   const date = dateOf(said, today)
   if (date === null) return null
   // "Tonight at two", said at half past midnight, is in this night.
-  const { h: hour = 0, mi = 0 } = hourOf(said) ?? {}
-  const soon = date === undefined && hour >= 24 ? { ...today, h: hour - 24, mi } : null
-  if (soon && instantIn(soon, zone) > now) return at(today, soon)
-  if (date && dayText(date) !== dayText(today)) return at(date, hourOf(said) ?? morning)
-  const time = hourOf(said)
+  const soon = date === undefined && time && time.h >= 24 ? { ...today, h: time.h - 24, mi: time.mi } : null
+  if (soon && isToCome(soon)) return at(today, soon)
+  if (date && dayText(date) !== dayText(today)) return at(date, time ?? morning)
   if (!time) return null
-  const { clock, part } = said
-  // Who says "Monday at nine" on a Monday evening means no hour of that evening, which would be "tonight".
-  const mayBeEither = clock && !clock.isExact && part === undefined && !said.weekdays
-  const times = mayBeEither ? [clock.h, clock.h + 12].map((h) => ({ h, mi: clock.mi })) : [time]
-  // Who is up at four speaks of this morning: "at quarter to five". At one, they may still be going to bed.
-  const earliest = today.h >= 3 ? 0 : 6
-  const isToCome = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) =>
-    h >= earliest && instantIn({ ...today, h, mi }, zone) > now
-  const next =
-    times.find((one) => one.h < 24 && isToCome(one)) ?? (instantIn({ ...today, ...time }, zone) > now ? time : null)
+  const next = nextToday(said, time, today, isToCome)
   if (next) return at(today, next)
-  const later = !clock && !said.weekdays && laterIn(part, today)
-  if (later) return at(today, later)
   if (said.weekdays) return at(addDays(today, 7), time)
   // "Today 0:00", said in the evening, is the midnight to come. "Today at nine" that has passed is for the user to settle.
   const isMidnight = said.plusDays === 0 && time.h === 0
   return date && !isMidnight ? null : at(addDays(today, 1), time)
+}
+
+/** When it still comes today. Null where that has passed. */
+function nextToday(
+  { clock, part, weekdays }: Said,
+  time: typeof morning,
+  today: WallTime,
+  isToCome: IsToCome,
+): typeof morning | null {
+  // Who says "Monday at nine" on a Monday evening means no hour of that evening, which would be "tonight".
+  const mayBeEither = clock && !clock.isExact && part === undefined && !weekdays
+  const times = mayBeEither ? [clock.h, clock.h + 12].map((h) => ({ h, mi: clock.mi })) : [time]
+  // Who is up at four speaks of this morning: "at quarter to five". At one, they may still be going to bed.
+  const earliest = today.h >= 3 ? 0 : 6
+  const next = times.find((one) => one.h < 24 && one.h >= earliest && isToCome({ ...today, ...one }))
+  if (next) return next
+  if (isToCome({ ...today, ...time })) return time
+  return clock || weekdays ? null : laterIn(part, today)
 }
 
 /** "Tonight" is still this night when its usual hour has passed: at the next full hour that leaves some time until then. */
