@@ -24,4 +24,15 @@ test('a program that has only the page calls an operation as the docs show it', 
     expect(docs).toContain(`\`${key}\``)
     expect(await page.evaluate(`Vexora.Dispatch168.resolve('${key}').then((library) => typeof library)`)).toBe('object')
   }
+
+  // Whoever can't wait for one finds each by its name too, as the writers of documents.
+  const areThere = `Promise.all(${JSON.stringify(Object.keys(libraries))}.map((key) => Vexora.Dispatch168.resolve(key)))
+    .then((all) => all.every((one) => [Vexora, Vexora.Modules].every((place) => Object.values(place).includes(one))))`
+  const come = async () => {
+    await page.clock.fastForward('01:00')
+    return page.evaluate(areThere)
+  }
+  await expect.poll(come, { interval: 200 }).toBe(true)
+  expect(await page.evaluate('Vexora.Modules.Word116.xmlEscape116("<a>")')).toBe('&lt;a&gt;')
+  expect(await page.evaluate('Vexora.Modules.ChatCoreR9.formatPerTurnGenerationSpeedR9({}).ok')).toBe(false)
 })

@@ -32,13 +32,13 @@ test('ids and ranks are the same everywhere', () => {
 const gate = { caller: 'BuilderGate20.verify' }
 const { adapters: known } = scripted({ isBuildGateInvocation: true })
 
-test('only the gate itself may ask as the gate, and it sees all', async () => {
+test('only the gate itself may ask as the gate; it sees all, and hears at once', () => {
   const assertions = [...Array(600).fill({ passed: true }), { passed: 1 }]
   const run = (input: object, adapters = known) =>
     EvalCoreR18.assertBuildGateInvariantR18({ assertions, ...input }, adapters)
-  expect((await run({})).status).toBe('DENIED')
-  expect((await run(gate, scripted({ isBuildGateInvocation: 'true' }).adapters)).status).toBe('DENIED')
-  expect(await run(gate)).toMatchObject({ status: 'FAILED', checked: 601, failures: [{ id: 'assertion-601' }] })
+  expect(run({}).status).toBe('DENIED')
+  expect(run(gate, scripted({ isBuildGateInvocation: 'true' }).adapters).status).toBe('DENIED')
+  expect(run(gate)).toMatchObject({ status: 'FAILED', checked: 601, failures: [{ id: 'assertion-601' }] })
 })
 
 test('no check counts as made that was left out', async () => {
@@ -56,13 +56,13 @@ test('no check counts as made that was left out', async () => {
   expect((await EvalCoreR18.runGoldenGateSelfTestR18(golden, { ...all, ...known })).status).toBe('INVALID')
 })
 
-test('a scan says where a secret lies, never what it is', async () => {
+test('a scan says where a secret lies, never what it is', () => {
   const files = [
     { path: 'a.ts', content: 'db_password = "12345678"' },
     { path: 'b.ts', content: 'password = "1234567"' },
     { path: 'c', content: `-----BEGIN RSA ${'PRIVATE'} KEY-----` },
   ]
-  const { findings } = await EvalCoreR18.runGateSecretScanLaneR18({ ...gate, files }, known)
+  const { findings } = EvalCoreR18.runGateSecretScanLaneR18({ ...gate, files }, known)
   expect(findings).toEqual([
     { path: 'a.ts', kind: 'credential-assignment' },
     { path: 'c', kind: 'private-key-block' },

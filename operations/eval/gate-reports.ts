@@ -18,7 +18,7 @@ import {
   verdictOf,
 } from '#operations/eval/frame'
 import { runPack } from '#operations/eval/packs'
-import { adapterOf } from '#operations/kit/adapters'
+import { type Adapters, adapterOf } from '#operations/kit/adapters'
 import { type Given, textFrom } from '#operations/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
@@ -118,7 +118,7 @@ function judged<Found extends Record<string, unknown[]>>(checked: number, found:
   return { ok, status: ok ? 'PASSED' : 'FAILED', checked, ...found }
 }
 
-const assertBuildGateInvariantR18: Operation<'caller' | 'assertions'> = async (given, adapters) => {
+function assertBuildGateInvariantR18(given?: Given<'caller' | 'assertions'>, adapters?: Adapters | null): Answer {
   if (!isGate(given, adapters)) {
     const terms = { requiredCaller: 'BuilderGate20.verify', requiredAdapter: 'isBuildGateInvocation' }
     return denied('These checks may run only during a verified build-gate call.', terms)
@@ -140,7 +140,7 @@ const leaks = {
 }
 
 /** Tells where something lies, never what. */
-const runGateSecretScanLaneR18: Operation<'caller' | 'files'> = async (given, adapters) => {
+function runGateSecretScanLaneR18(given?: Given<'caller' | 'files'>, adapters?: Adapters | null): Answer {
   if (!isGate(given, adapters)) return denied('The secret-scan lane may run only inside the verified build gate.')
   const files = listOf(recordOf(given).files).filter(isRecord)
   if (files.length === 0) return missing('A gate source-file inventory is required.')
@@ -153,10 +153,11 @@ const runGateSecretScanLaneR18: Operation<'caller' | 'files'> = async (given, ad
   return { ok, status: ok ? 'CLEAR' : 'FINDINGS', inspected: files.length, findings }
 }
 
-const buildObservabilityEvidencePackR18: Operation<'id' | 'title' | 'metrics' | 'panels' | 'alerts'> = async (
-  given,
-  adapters,
-) => {
+/** Only its installation takes time. */
+function buildObservabilityEvidencePackR18(
+  given?: Given<'id' | 'title' | 'metrics' | 'panels' | 'alerts'>,
+  adapters?: Adapters | null,
+): Answer | Promise<Answer> {
   const input = recordOf(given)
   const pack = {
     id: id(input.id) || stableId(input.title || 'observability-pack'),

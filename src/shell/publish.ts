@@ -82,35 +82,44 @@ const forPrograms: Lists = [
   () => import('#agents/published'),
   () => import('#browser/hosted-engines'),
   () => import('#connectors/published'),
-  () => import('#documents/published'),
   () => import('#studio/published'),
   () => import('#voice/published'),
 ]
+
+/** These look for it under `Vexora.Modules`. */
+const modules: Lists = [() => import('#connectors/published-modules'), () => import('#documents/published')]
 
 /**
  * What nobody asks for while the page is coming up. One after another, while the user does nothing with the page: each
  * stops it for a moment.
  */
-async function publishLists(lists: Lists): Promise<void> {
-  const loaded: object[] = []
+async function loadInPauses<Loaded>(lists: readonly (() => Promise<Loaded>)[]): Promise<Loaded[]> {
+  const loaded: Loaded[] = []
   for (const load of lists) {
     await untilUserPauses()
     await nextQuietTurn()
     loaded.push(await load())
   }
-  Object.assign(window, ...loaded)
+  return loaded
 }
 
 export async function publishForPanel(): Promise<void> {
-  await publishLists(forPanel)
+  Object.assign(window, ...(await loadInPauses(forPanel)))
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')
   publishMyChrome()
 }
 
 export async function publishForPrograms(): Promise<void> {
-  await publishLists(forPrograms)
-  const operations = await import('#operations/published')
+  Object.assign(window, ...(await loadInPauses(forPrograms)))
+  const { libraries, ...operations } = await import('#operations/published')
   // Others add theirs while it loads.
   const page = window as { Vexora?: object }
-  page.Vexora = Object.assign(page.Vexora ?? {}, operations)
+  const root = Object.assign(page.Vexora ?? {}, operations)
+  page.Vexora = root
+  Object.assign(root.Modules, ...(await loadInPauses(modules)))
+  // Each is also found by its own name, by callers that can't wait for `Dispatch168` to load it.
+  for (const library of await loadInPauses(libraries)) {
+    Object.assign(root, library)
+    Object.assign(root.Modules, library)
+  }
 }

@@ -59,7 +59,7 @@ export function genRemoveMedia135(surface: Surface, id: string): void {
 }
 
 /** Looks again, and lets go of what is attached but no longer there. */
-export async function genLibraryRefresh135(): Promise<void> {
+export async function genLibraryRefresh135(): Promise<readonly LibraryRecord[]> {
   const loaded = await guard('Reading the uploaded files', loadUploads135, null)
   library = loaded ?? []
   for (const surface of loaded ? (['image', 'video'] as const) : []) {
@@ -71,4 +71,5 @@ export async function genLibraryRefresh135(): Promise<void> {
     }
   }
   repaint()
+  return library
 }

@@ -83,6 +83,8 @@ export const VexoraGenStudio133 = {
   settingsFor: stores.genSettingsFor134,
   setSetting: studio.genSetSetting134,
   mediaFor: library.genMediaFor135,
+  mediaIds: (...of: Parameters<typeof library.genMediaFor135>): string[] =>
+    library.genMediaFor135(...of).map(({ recordId }) => recordId),
   attachRecord: library.genAttachRecord135,
   applyRole: library.genApplyRole135,
   openAssets: assets.genOpenAssets135,
@@ -92,6 +94,7 @@ export const VexoraGenStudio133 = {
   runGet: run.genRunGet136,
   runNew: run.genRunNew136,
   galleryItems: genGalleryItems137,
+  runs135: genGalleryItems137,
   failureText: run.genFailureText136,
   cancelRun: run.genCancelRun136,
   retryRun: run.genRetryRun136,
