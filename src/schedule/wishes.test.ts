@@ -53,6 +53,11 @@ test.each([
   ['what do i have tomorrow', 'list | what do i have tomorrow'],
   ['was habe ich morgen vor', 'list | was habe ich morgen vor'],
   ['what do i have in the fridge', ''],
+  // No to-dos: nobody has to do them.
+  ['show my scheduled tasks', 'list'],
+  ['Zeig meine geplanten Aufgaben', 'list'],
+  ['muéstrame mis tareas programadas', 'list'],
+  ['What is a scheduled task in Windows?', ''],
   // The user feeds it, and the app has nothing to find out each time.
   ['Can you tell me every Monday at 9 to feed the cat', 'Feed the cat | 09:00 1'],
   ['Ask me every Monday for my weight', 'My weight | 09:00 1'],

@@ -16,7 +16,7 @@ export const it = {
   words: `cosa ne pensi, che ne pensi, secondo te, ti piace, ti piacciono, dammi, dimmi, chiedimi, controlla, scrivi, scrivimi, traduci, spiega, spiegami, riassumi, descrivi, consiglia, consigliami, racconta, raccontami, confronta, immagina, inventa`,
   remind: `ricordami, dimmelo, ricordarmi, mi ricordi, promemoria, avvisami, avvertimi, fammi ricordare, non farmi dimenticare, dammi un colpo, mi avvisi, mi avverti, avvisarmi, mi fai ricordare, fammelo ricordare, ricordamelo, non farmelo dimenticare`,
   alarm: `sveglia, sveglie, timer, svegliami, svegliarmi, metti una sveglia, metti la sveglia, metti un timer, imposta una sveglia, imposta un timer, conto alla rovescia, mi svegli, svegliare`,
-  planned: `promemoria, routine`,
+  planned: `promemoria, routine, attività programmata, attività programmate, attività pianificate`,
   put: `aggiungi, aggiungere, metti, scrivi, inserisci, segna, è finito, è finita, sono finiti, manca, mancano, servono, mettilo, mettila, mettili, mettile, aggiungilo, aggiungila, aggiungili, aggiungile`,
   onto: `a, in, alla, nella, sulla`,
   off: `da, dalla, dal, di`,

@@ -16,7 +16,7 @@ export const pt = {
   words: `o que você acha, o que achas, você gosta, gostas, qual é a sua opinião, me dá, dá-me, me diz, diz-me, diga-me, me pergunta, verifica, escreve, escreva, traduz, traduza, explica, explique, resume, resuma, descreve, recomenda, recomende, conta, me conta, conta-me, compara, imagina, inventa`,
   remind: `me lembra, me lembre, lembra-me, lembre-me, lembrar-me, me lembrar, lembrete, lembretes, me avisa, me avise, avisa-me, avise-me, não me deixes esquecer, não me deixe esquecer, não me deixa esquecer, me lembra disso`,
   alarm: `alarme, alarmes, despertador, temporizador, timer, me acorda, me acorde, acorda-me, acorde-me, põe um alarme, coloca um alarme, põe o despertador, coloca um timer, contagem regressiva, me acordar, acordar-me, acordar, coloca o despertador, coloca o alarme, põe o alarme, liga o despertador`,
-  planned: `lembrete, lembretes, rotina, rotinas`,
+  planned: `lembrete, lembretes, rotina, rotinas, tarefa agendada, tarefas agendadas, tarefas programadas`,
   put: `adiciona, adicione, acrescenta, acrescente, põe, coloca, coloque, bota, escreve, anota, acabou, acabaram, falta, faltam, coloca aí, adiciona aí`,
   onto: `a, em, na, no, à`,
   off: `de, da, do`,
