@@ -297,10 +297,7 @@ function readSheet(
 ): boolean {
   let hasOpen = false
   const places = followPlaces(workbook.looks, below)
-  /** Numbers of a row that nobody sees, or sees as they are. */
-  let unseen: { column: number; value: string }[] = []
-  /** The last one of each column: whoever counts rows in a hidden one hides nothing. */
-  const counted = new Map<number, number>()
+  const unseen = followUnseenNumbers()
   // Only what is filled, since a row may begin far to the right.
   let row = new Map<number, string>()
   let next = 0
@@ -308,6 +305,45 @@ function readSheet(
   let reading: 'value' | 'formula' | null = null
   const inline = textInside()
   const runs = followRuns(workbook.colourBy)
+
+  const endCell = (cell: Cell) => {
+    const { type, style, column } = cell
+    next = column + 1
+    if (isOpen(cell)) hasOpen = true
+    if (type === 'e' && cell.value !== null) stats.errorCells += 1
+    const whole = shownAs(cell, workbook)
+    const value = whole.replace(/\s*[\r\n]+\s*/g, ' ').replaceAll('|', '/')
+    const isClosed = hides.isSheet || places.isClosed(column)
+    const isOut = places.isOut(column, style, cell.value ?? '') || hides.isSheet
+    noteUnseen(isOut ? value : places.cutOff(whole), hides)
+    const parts = type === 's' ? workbook.runs.get(Number(cell.value)) : runs.take()
+    if (value) noteUnseen(places.coveredBy(column, value), hides)
+    if (parts?.length) hides.sentences.push(...unseenRuns(parts, workbook.looks.cells[style] ?? {}))
+    if (!value) return
+    const isCounted = type === 'n' && isNumber.test(value)
+    if (isCounted && (isOut || showsOther(workbook.formats[style], value))) unseen.note(column, value)
+    if (isClosed) hides.isPartHidden = true
+    if (isClosed && hides.isOn) return
+    const unit = isCounted ? workbook.units[style] : ''
+    // A number still counts in each sum.
+    const isStruck = !hides.isOn && type !== 'n' && workbook.looks.cells[style]?.isStruck
+    const said = unit ? `${value} ${unit}` : value
+    row.set(hides.isOn ? places.shownPlace(column) : column, isStruck ? `~~${value}~~` : said)
+  }
+
+  const endRow = () => {
+    const values = [...row.values()]
+    if (!values.some((value) => value.trim())) return
+    places.close()
+    const { line, width } = lineOf(row)
+    stats.rows += 1
+    stats.blankCells += width - row.size
+    const numbers = unseen.ofRow()
+    const about = values.find((value) => /\p{L}/u.test(value))
+    if (about && numbers.length > 0 && hides.rows.length < mostSentences)
+      hides.rows.push([about, ...numbers].join(' · '))
+    add(line)
+  }
 
   readXml(part, {
     open(fullName, attributes) {
@@ -317,7 +353,7 @@ function readSheet(
       if (name === 'row') {
         row = new Map()
         next = 0
-        unseen = []
+        unseen.begin()
       } else if (name === 'c') {
         const { t: type = 'n', s: style = 0, r } = attributes
         const column = xlsxCellRefCol20(r)
@@ -349,50 +385,43 @@ function readSheet(
       if (name === 'v' || name === 'f') reading = null
       else if (name === 'is' && cell) cell.inline = inline.take()
       else if (name === 'c' && cell) {
-        if (isOpen(cell)) hasOpen = true
-        const whole = shownAs(cell, workbook)
-        const value = whole.replace(/\s*[\r\n]+\s*/g, ' ').replaceAll('|', '/')
-        const isClosed = hides.isSheet || places.isClosed(cell.column)
-        if (value && isClosed) hides.isPartHidden = true
-        const isOut = places.isOut(cell.column, cell.style, cell.value ?? '') || hides.isSheet
-        noteUnseen(isOut ? value : places.cutOff(whole), hides)
-        if (value) noteUnseen(places.coveredBy(cell.column, value), hides)
-        const parts = cell.type === 's' ? workbook.runs.get(Number(cell.value)) : runs.take()
-        if (parts?.length) hides.sentences.push(...unseenRuns(parts, workbook.looks.cells[cell.style] ?? {}))
-        // A number still counts in each sum.
-        const isStruck = !hides.isOn && cell.type !== 'n' && workbook.looks.cells[cell.style]?.isStruck
-        const unit = cell.type === 'n' && isNumber.test(value) ? workbook.units[cell.style] : ''
-        const said = unit ? `${value} ${unit}` : value
-        if (value && !(isClosed && hides.isOn))
-          row.set(hides.isOn ? places.shownPlace(cell.column) : cell.column, isStruck ? `~~${value}~~` : said)
-        if (cell.type === 'n' && isNumber.test(value) && (isOut || showsOther(workbook.formats[cell.style], value)))
-          unseen.push({ column: cell.column, value })
-        if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
-        next = cell.column + 1
+        endCell(cell)
         cell = null
-      } else if (name === 'row' && [...row.values()].some((value) => value.trim())) {
-        places.close()
-        let line = ''
-        let last = 0
-        for (const [column, value] of [...row].sort(([one], [other]) => one - other)) {
-          line += ' | '.repeat(column - last) + value
-          last = column
-        }
-        stats.rows += 1
-        stats.blankCells += last + 1 - row.size
-        const counting = unseen.filter(({ column, value }) => {
-          const before = counted.get(column)
-          counted.set(column, Number(value))
-          return before === undefined ? Number(value) !== 1 : Number(value) !== before + 1
-        })
-        const about = [...row.values()].find((value) => /\p{L}/u.test(value))
-        if (about && counting.length > 0 && hides.rows.length < mostSentences)
-          hides.rows.push([about, ...counting.map(({ value }) => value)].join(' · '))
-        add(line)
-      }
+      } else if (name === 'row') endRow()
     },
   })
   return hasOpen
+}
+
+/** The cells of a row, each at its place. */
+function lineOf(row: ReadonlyMap<number, string>): { line: string; width: number } {
+  let [line, last] = ['', 0]
+  for (const [column, value] of [...row].sort(([one], [other]) => one - other)) {
+    line += ' | '.repeat(column - last) + value
+    last = column
+  }
+  return { line, width: last + 1 }
+}
+
+/** Numbers that nobody sees, or sees as they are, and that count in each sum. */
+function followUnseenNumbers() {
+  let found: { column: number; value: string }[] = []
+  /** The last one of each column: whoever counts rows in a hidden one hides nothing. */
+  const lastIn = new Map<number, number>()
+  return {
+    begin(): void {
+      found = []
+    },
+    note(column: number, value: string): void {
+      found.push({ column, value })
+    },
+    ofRow: (): string[] =>
+      found.flatMap(({ column, value }) => {
+        const before = lastIn.get(column) ?? 0
+        lastIn.set(column, Number(value))
+        return Number(value) === before + 1 ? [] : value
+      }),
+  }
 }
 
 const isNumber = /^-?\d[\d.]*$/
