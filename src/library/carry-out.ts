@@ -44,40 +44,48 @@ import { namesOutside } from '#wishes/services'
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
 export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
   const words = librarySays(chat)
-  if (!about) return (way === 'show' || way === 'open') && !asksForApps(chat) ? search(words, '', chat) : listing(words)
+  if (!about) return opens(way) && !asksForApps(chat) ? search(words, '', chat) : listing(words)
   const what = typeof about === 'string' ? about : (about.projectName ?? '')
-  const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
-  if (ids.length === 0 && way !== 'delete' && isAbout(chat.buildJob, what)) ids.push(chat.buildJob!.jobId20!)
-  // "The cooking app" may be the recipe box.
-  const isOfSome = soughtIn(what).some(({ marks }) => !marks.has('app'))
-  if (ids.length === 0 && way !== 'delete' && isOfSome && saysAny(what, 'app'))
-    ids.push(...(await appsMeant([], what, chat)).map(({ id }) => id))
+  const ids = typeof about === 'string' ? await appsCalled(what, way, chat) : [about.jobId20!]
   const found = state.jobShelf20.filter(({ id }) => id !== null && ids.includes(id))
   const named = found.map((record) => ({ id: record.id!, title: record.name, record }))
   const one = named.length > 1 ? await whichOf(named, what, chat, words) : named[0]
   if (one === null) return true
   if (one) return does(way, one.record, name, chat, words)
-  const opens = way === 'open' || way === 'show'
-  if ((opens || way === 'download') && (await isBroughtHere(chat, ids))) return true
-  if (ids.length > 0) return notFinished(words, ids[0]!)
+  if ((opens(way) || way === 'download') && (await isBroughtHere(chat, ids))) return true
+  return ids.length > 0 ? notFinished(words, ids[0]!) : tendOther(way, what, chat, words)
+}
+
+const opens = (way: string) => way === 'open' || way === 'show'
+
+/** By its name, by what the one at hand is about, or by what a model takes it for. What is to be deleted has to be named. */
+async function appsCalled(what: string, way: string, chat: Chat): Promise<string[]> {
+  const ids = meant(what)
+  if (ids.length > 0 || way === 'delete') return ids
+  if (isAbout(chat.buildJob, what)) return [chat.buildJob!.jobId20!]
+  // "The cooking app" may be the recipe box.
+  const isOfSome = soughtIn(what).some(({ marks }) => !marks.has('app'))
+  return isOfSome && saysAny(what, 'app') ? (await appsMeant([], what, chat)).map(({ id }) => id) : []
+}
+
+/** What is no app that was built: a file of the one at hand, one that was sent or made, or whatever else the Library finds. */
+async function tendOther(way: string, what: string, chat: Chat, words: LibrarySays): Promise<string | true> {
   if (way.endsWith('line')) return words('unknown', { what: literal(what) })
   // Which of several goes, only the user can say.
   if (way === 'delete')
     return (await deleteFile(what, chat, words)) ?? `${await search(words, what)} ${words('notDeleted')}`
-  const path =
-    (opens || way === 'download') && hasProject(chat) && fileCalled(Object.keys(chat.buildJob!.files ?? {}), what)
+  const isGiven = opens(way) || way === 'download'
+  const path = isGiven && hasProject(chat) && fileCalled(Object.keys(chat.buildJob!.files ?? {}), what)
   if (path) {
     const { serveFileAsk } = await import('#builder/finished/files-on-request')
     await serveFileAsk(chat, chat.buildJob!, { type: 'file', path, want: what })
     return true
   }
+  const shown = (isGiven || way === 'share') && (await openFile(what, chat, words, way === 'share'))
+  if (shown) return shown
   const sought = soughtIn(what)
-  const isEach = opens && sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
-  const isFile = opens || way === 'download' || way === 'share'
-  return (
-    (isFile && (await openFile(what, chat, words, way === 'share'))) ||
-    (isEach ? listing(words) : search(words, what, chat))
-  )
+  const areApps = opens(way) && sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
+  return areApps ? listing(words) : search(words, what, chat)
 }
 
 /** "Show me all that I made" wants the pictures and documents as well. */
