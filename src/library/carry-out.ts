@@ -12,34 +12,24 @@ import {
 } from '#builder/plan/apps-named'
 import { hasProject } from '#builder/plan/requirements'
 import { askOnce74 } from '#chats/ask-once'
-import { holdsOthersWords, isSentence, noteNames } from '#chats/others-words'
 import { changesSays } from '#connectors/changes/says'
-import { isUsable } from '#connectors/records'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
-import { type Named as Called, filesNamed } from '#files/files-named'
-import { filesSays } from '#files/says'
-import { fileStore20 } from '#files/store'
 import { offerUndo } from '#kit/undo'
 import { bringBack, dayOf, handAgain, pageOf, passOn, putOnline } from '#library/apps'
-import { files, known } from '#library/files'
-import { meant } from '#library/names'
+import { deleteFile, openFile } from '#library/file-orders'
+import { meant, mostOffered, soughtIn, wordsSought } from '#library/names'
 import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
 import { thoseMeant } from '#memory/ask-which-is-meant'
-import { findNear, isPlainlyMeant } from '#memory/find-record'
-import { memorySays } from '#memory/says'
-import { thoseToldApart } from '#memory/told-apart'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { fileCalled } from '#rules/builds/project-paths'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { servicesWith } from '#rules/services'
 import { begunLarge, cut } from '#rules/text'
 import { folded, said, says as saysAny } from '#wishes/said'
-import { namesOutside } from '#wishes/services'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
 export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
@@ -98,111 +88,6 @@ async function isBroughtHere(chat: Chat, ids: readonly string[]): Promise<boolea
   return isOwn && (await import('#builder/finished/undo')).bringHere(chat)
 }
 
-/** A file that was sent or made here, by its name. Undefined where none of them is named alone, and true where the user has gone on. */
-async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise<string | true | undefined> {
-  // What lies in a drive is none of these, and can't be deleted from here.
-  const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
-  if (namesOutside(order) || inDrive.test(order)) {
-    const drives = servicesWith(({ isMy }) => isMy?.includes('drive')).filter(({ id }) => isUsable(id))
-    const drive = drives.find(({ name }) => folded(order).includes(folded(name))) ?? drives[0]
-    return drive && changesSays(chat)('write.unknown', { service: drive.name })
-  }
-  const kept = await fileStore20.listAll()
-  const { files: found, unclear = [] } = calledIn(kept, what)
-  const called = thoseToldApart(
-    [...found, ...unclear],
-    ({ name }) => name,
-    what,
-    chat,
-    ({ ts }) => ts,
-  )
-  const isBoth = called.length === 2 && both.test(folded(what))
-  const isPlain = isBoth || isPlainlyMeant(called.map(titled), kept.map(titled), what)
-  const picked = isPlain ? null : await thoseMeant(chat, what, latestOf(kept), ({ name }) => name, true)
-  const told = picked ? [...picked.meant, ...picked.several] : []
-  const like = [told, called].find(({ length }) => length > 0) ?? findNear(kept.map(titled), what)
-  const named = like.map(titled)
-  const isToldApart = new Set(named.map(({ name }) => name)).size === named.length
-  // Of each change of a file there is a copy.
-  if (named.length === 0 || !isToldApart) return undefined
-  const isSure = isBoth || (picked && told.length > 0 ? picked.several.length === 0 : called.length === 1)
-  const chosen = isSure ? named : await filesToGo(named, found.length > 1, chat, words)
-  if (chosen.length === 0) return true
-  // Whoever has sent a file has named it, and may have written there which one is always meant.
-  const isCalledOtherwise = told.length > 0 && chosen.some((one) => findNear([one], what).length === 0)
-  const isSteered = holdsOthersWords(chat) || kept.some(({ name }) => isSentence(name.replace(/\.\w+$/, ''), chat))
-  if (isCalledOtherwise && isSteered && !(await mayGo(chosen, chat))) return true
-  const list = new Intl.ListFormat(words.tongue)
-  const goBack: (() => unknown)[] = []
-  for (const one of chosen) {
-    known.set(one.id, one)
-    goBack.push((await files.remove!(one.id)) ?? (() => {}))
-  }
-  const names = list.format(chosen.map(({ name }) => name))
-  noteNames(chat, ...chosen.map(({ name }) => name))
-  const name = literal(names)
-  const said = tellingOf('', chat.messages)
-  const comeBack = () => Promise.all(goBack.map((back) => back()))
-  offerUndo(words('isDeleted', { name: names }), comeBack, { back: words('isBack', { name }), said })
-  return words('deleted', { name, wasOnline: false })
-}
-
-/** "The picture of the kite" is not just any picture, were it the only one. */
-function calledIn<File extends { name: string }>(kept: readonly File[], what: string): Called<File> {
-  const told = wordsSought(what)
-  const { files, unclear = [] } = told ? filesNamed(kept, told) : { files: kept }
-  return files.length + unclear.length > 0 ? filesNamed(kept, what) : { files: [] }
-}
-
-async function mayGo(files: readonly { name: string }[], chat: Chat): Promise<boolean> {
-  const says = memorySays(chat)
-  const title = files.map(({ name }) => cut(name, 80)).join(', ')
-  const answer = await askOnce74(chat, {
-    kind: 'file-delete',
-    text: says('delete', { kind: 'note', title: literal(title), steps: 0 }),
-    buttons: [
-      { id: 'yes', label: says('yesDelete') },
-      { id: 'no', label: says('keepIt') },
-    ],
-    outsideText: true,
-  })
-  return answer === 'yes'
-}
-
-/** "From my drive", "in the team drive", and not "I don't drive it any more" */
-const inDrive =
-  /(?:google|one|the|my|our|in|im|on|from|aus|vom|mon|ma|mi|meu|le|el|il|o|del|du|sur|en|su|no)[\s-]*drive(?!\p{L})|(?<!\p{L})(?:in|im|on|from|aus|vom|du|sur|en|del|su|no|do)\s(?:\p{L}+[\s-]){1,2}drive(?!\p{L})/iu
-
-const both =
-  /(?<!\p{L})(?:both|beiden?|ambos|ambas|(?:l[eao]s|[aio]s?) (?:dos|deux|due|dois|duas)|entramb[ei])(?!\p{L})|两个/u
-
-/** Of each change of a file there is a copy, and the latest counts. */
-const latestOf = <File extends { name: string; ts: number }>(all: readonly File[]): File[] => [
-  ...new Map(all.toSorted((one, other) => one.ts - other.ts).map((one) => [one.name, one])).values(),
-]
-
-const titled = <File extends { name: string }>(file: File) => ({ ...file, title: file.name })
-
-/** "The invoices" are several, and may all be meant. None where the user has gone on to something else. */
-async function filesToGo<File extends Named & { name: string }>(
-  found: readonly File[],
-  mayBeAll: boolean,
-  chat: Chat,
-  words: LibrarySays,
-): Promise<readonly File[]> {
-  const offered = found.slice(0, mostOffered)
-  const names = offered.map(({ name }) => name).join(', ')
-  noteNames(chat, ...offered.map(({ name }) => name))
-  const buttons = offered.map(({ name }, place) => ({ id: String(place), label: name }))
-  const all = { id: 'all', label: words('all', { count: found.length }) }
-  const choice = await askOnce74(chat, {
-    kind: 'which-file',
-    text: filesSays(chat)('work.which', { names }),
-    buttons: mayBeAll ? [...buttons, all] : buttons,
-  })
-  return choice === 'all' ? found : offered.filter((_, place) => String(place) === choice)
-}
-
 /** The "wedding" page may be called anything else. */
 function isAbout(job: BuildJob | null | undefined, what: string): boolean {
   const told = folded(job?.specText20 ?? '')
@@ -247,8 +132,6 @@ async function appsMeant(like: Named[], told: string, chat: Chat): Promise<Named
   const { meant, several } = await thoseMeant(chat, told, builds(), lineOf)
   return [meant, several].find(({ length }) => length > 0) ?? like
 }
-
-const mostOffered = 5
 
 /** Null when the user has gone on to something else. */
 async function whichOf<T extends Named>(
@@ -336,33 +219,6 @@ async function notFinished(says: LibrarySays, id: string): Promise<string> {
   return says('unfinished')
 }
 
-/** "The invoice", where only one file is called like that. Each change of a file is one more of the same name: the latest counts. */
-async function openFile(what: string, chat: Chat, words: LibrarySays, isShared: boolean): Promise<string | null> {
-  const kept = (await fileStore20.listAll()).toSorted((one, other) => other.ts - one.ts)
-  const { files: found, unclear = [], areAll } = calledIn(kept, what)
-  // "My pictures" are those that were made as well, and not just the one that was sent.
-  if (areAll && soughtIn(what).length === 0) return null
-  const [latest, ...others] = [...found, ...unclear]
-  if (!latest || others.some(({ name }) => name !== latest.name)) return null
-  // Of what was changed here there are copies. Of two that were sent, one may be somebody else's: the user picks it in the list.
-  const isChanged = Object.values(state.chats).some((one) => one.messages.some(isCopy(latest.id)))
-  if (!isChanged && others.length > 0 && !(await areSame([latest, ...others]))) return null
-  await files.open(latest.id)
-  noteNames(chat, latest.name)
-  return words('shown', { name: literal(latest.name), isShared })
-}
-
-/** In a copy of the contract, one digit may be another one. */
-async function areSame([one, ...others]: readonly { id: string }[]): Promise<boolean> {
-  for (const { id } of [one!, ...others]) await fileStore20.ensure(id)
-  return others.every(({ id }) => fileStore20.holdSame(one!.id, id))
-}
-
-const isCopy =
-  (id: string) =>
-  ({ changedFile }: Message): boolean =>
-    changedFile?.attachmentId20 === id
-
 /** A picture, a file or a note: the Library finds it by what it says. */
 async function search(says: LibrarySays, what: string, chat?: Chat): Promise<string> {
   const wanted = wordsSought(what)
@@ -378,14 +234,6 @@ function filesHere({ messages }: Chat): string[] {
   const names = messages.flatMap(({ files = [] }) => files.map(({ name }) => name))
   return saysAny(asked, 'talk') ? [...new Set(names)] : []
 }
-
-const wordsSought = (what: string): string =>
-  soughtIn(what)
-    .map(({ text }) => text)
-    .join(' ')
-const soughtIn = (what: string) => said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
-/** "The photo of the lake" may be called by anything but the lake. */
-const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off', 'all', 'whatever'] as const
 
 function listing(words: LibrarySays): string {
   const pinned = new Set(state.library105.pinned)

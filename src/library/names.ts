@@ -46,3 +46,14 @@ const withoutKind = (what: string): string =>
   said(what)
     .pieces.flatMap(({ text, marks }) => (marks.has('app') ? [] : text))
     .join(' ')
+
+export const wordsSought = (what: string): string =>
+  soughtIn(what)
+    .map(({ text }) => text)
+    .join(' ')
+export const soughtIn = (what: string) => said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
+/** "The photo of the lake" may be called by anything but the lake. */
+const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off', 'all', 'whatever'] as const
+
+/** Of several that fit a name. The user picks one. */
+export const mostOffered = 5
