@@ -206,30 +206,42 @@ async function open(
   if (!mayOpen) return { content: words('leftClosed', { host }) }
   const options = { isFromChat: true, profile, isNamed }
   const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
-  if (!isOpen) {
-    const meant = lvCommaDomain143(url)
-    const told = { why: lv102.lastOpenError42 || 'I could not open that page just now.', address: meant }
-    const why = words(meant ? 'didYouMean' : `notOpened.${lv102.notOpened ?? 'browser'}`, told)
-    if (meant) lvSetPendingAsk20(chat, `https://${meant}`, why)
-    const waiting = isFull(lv102.lastOpenError42) && tellWaiting(chat, tellingOf('', chat.messages))
-    return { content: waiting ? `${why}\n\n${waiting}` : why }
-  }
+  if (!isOpen) return { content: whyNotOpen(url, chat) }
   const page = pageOf(chat.id)
   const isErrand = rest || (page && order && !(await isOneStep(order, () => lookAt(page))))
   if (isErrand) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)], isHere: !rest }
+  // Before the order is carried out: it may lead to another page, or close this one.
+  const told = whatIsOpen(search, words)
+  const said = [
+    told.content,
+    named && !own && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
+    urls.length > 1 && words('firstOnly'),
+    order && (await usePage(order, chat)),
+  ]
+  return { ...told, content: said.filter(Boolean).join(' ') }
+}
+
+/** An address with a comma may have been meant with a dot, which the user is asked. */
+function whyNotOpen(url: string, chat: Chat): string {
+  const meant = lvCommaDomain143(url)
+  const told = { why: lv102.lastOpenError42 || 'I could not open that page just now.', address: meant }
+  const why = wordsIn(chat)(meant ? 'didYouMean' : `notOpened.${lv102.notOpened ?? 'browser'}`, told)
+  if (meant) lvSetPendingAsk20(chat, `https://${meant}`, why)
+  const waiting = isFull(lv102.lastOpenError42) && tellWaiting(chat, tellingOf('', chat.messages))
+  return waiting ? `${why}\n\n${waiting}` : why
+}
+
+/** The page on the screen, with its card. */
+function whatIsOpen(search: string | undefined, words: BrowserSays): Told {
   const { sessionId } = lv102
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile: lv102.profile }
   if (sessionId) opened.sessionId = sessionId
   opened.words = { open: words('card.open'), now: words('card.now'), ended: words('card.ended') }
   const title = !search && tellsOfFailure.test(lv102.title) && cut(lv102.title, 80)
-  const said = [
-    search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' }),
-    title && words('saysItself', { title }),
-    named && !own && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
-    urls.length > 1 && words('firstOnly'),
-    order && (await usePage(order, chat)),
-  ]
-  return { content: said.filter(Boolean).join(' '), opened, ...(title && { outsideText: true }) }
+  const content = search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' })
+  return title
+    ? { content: `${content} ${words('saysItself', { title })}`, opened, outsideText: true }
+    : { content, opened }
 }
 
 /** What a site calls the page that it shows in the place of one that it doesn't have. */
