@@ -1,5 +1,5 @@
 import { dayCalls, givesDay } from '#documents/office/formula-days'
-import { dayIn, type Notation, numberIn, unitOf } from '#files/tables/cells'
+import { dayIn, isMoney, type Notation, numberIn, unitOf } from '#files/tables/cells'
 
 /** A cell with the form in which its number is shown. */
 export interface Formed {
@@ -20,11 +20,6 @@ export interface ColumnKind {
 }
 
 const percent = /^[-+−]?\d[\d.,]*\s?%$/
-const currency = /^(?:[A-Z]{0,2}\p{Sc}|[A-Z]{3}|Fr\.?|kr\.?|zł|Kč|Ft|lei|Rs\.?|руб\.?|元|円|원|درهم|ريال|دينار|جنيه)$/u
-const isoCode = /^[A-Z]{3}$/
-const codes: ReadonlySet<string> = new Set([...Intl.supportedValuesOf('currency'), 'RMB'])
-const isMoney = (unit: string) => currency.test(unit) && (!isoCode.test(unit) || codes.has(unit))
-
 /** Their digits are dialled or copied, never counted. */
 const dialled =
   /(?<!\p{L})(?:tel(?:\.|[eé]f\p{L}*|[eé]ph\p{L}*)?|(?:tele|mobile ?)?phones?(?: numbers?)?|mobile|handy\p{L}*|m[oó]vil|celular|cellulare|portable|fax|whatsapp|iban)(?!\p{L})|telefon|电话|手机/iu
@@ -64,7 +59,10 @@ export function cellOf(text: string, { notation, days, name, isCounted }: Column
   const amount = hasCents ? '#,##0.00' : '#,##0'
   const isBefore = !/^[-+−(]?\s*\d/.test(text)
   const sign = `"${unit}"`
-  return { v: number, format: isBefore ? `${sign}${isoCode.test(unit) ? '\\ ' : ''}${amount}` : `${amount}\\ ${sign}` }
+  return {
+    v: number,
+    format: isBefore ? `${sign}${/^[A-Z]{3}$/.test(unit) ? '\\ ' : ''}${amount}` : `${amount}\\ ${sign}`,
+  }
 }
 
 function placesOf(number: number): string {

@@ -122,10 +122,29 @@ export function unitOf(cells: readonly string[]): string | null {
   return isMixed ? null : (units[0] ?? '')
 }
 
-const currencies = new Set(Intl.supportedValuesOf('currency'))
+/**
+ * Among bare numbers “9k”, “250 CR” and “10%” are something else than these, and no sum may take them for the same. A currency is only written now
+ * and then.
+ */
+export function oddUnitsIn(cells: readonly string[]): (cell: string) => boolean {
+  const units = cells.flatMap((cell) => (Number(cell) === 0 ? [] : (partsOf(cell)?.unit ?? [])))
+  const isUsual = (unit: string) => units.filter((one) => one === unit).length * 2 > units.length
+  const known = new Map<string, boolean>()
+  return (cell) => {
+    const unit = unitIn(cell)
+    if (!known.has(unit)) known.set(unit, unit !== '' && !isMoney(unit) && !isUsual(unit))
+    return known.get(unit)!
+  }
+}
+
+/** As people write it behind an amount or before it. */
+const money = /^(?:[A-Z]{0,2}\p{Sc}|[A-Z]{3}|Fr\.?|kr\.?|zł|Kč|Ft|lei|Rs\.?|руб\.?|元|円|원|درهم|ريال|دينار|جنيه)$/u
+const isoCode = /^[A-Z]{3}$/
+const codes: ReadonlySet<string> = new Set([...Intl.supportedValuesOf('currency'), 'RMB'])
+export const isMoney = (unit: string): boolean => money.test(unit) && (!isoCode.test(unit) || codes.has(unit))
 
 /** "EUR" or "€" in a column of its own, for the amounts beside it. */
-export const isCurrency = (cell: string): boolean => currencies.has(cell.toUpperCase()) || /^\p{Sc}$/u.test(cell)
+export const isCurrency = (cell: string): boolean => codes.has(cell.toUpperCase()) || /^\p{Sc}$/u.test(cell)
 
 type DayOrder = 'day first' | 'month first'
 

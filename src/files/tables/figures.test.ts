@@ -122,6 +122,31 @@ test('euros and yen are not added up, and a discount in percent makes no percent
   expect(figuresFor(scores, 'What is the average?', 900, today)).toContain('average 76.25 %')
 })
 
+const offer = 'Tiles | 800.00\nWork | 500.00\nPaint | 40.00\nNails | 10.00\nTape | 5.00'
+test.each([
+  ['9,000.00 *', 'Price without “9,000.00 *”: sum 1,355.00,'],
+  ['2 x 4,500.00', 'Price without “2 x 4,500.00”: sum 1,355.00,'],
+  ['from 9000', 'Price without “from 9000”: sum 1,355.00,'],
+  ['250.00 CR', 'Price without “250.00 CR”: sum 1,355.00,'],
+  ['9k', 'Price without “9k”: sum 1,355.00,'],
+  ['-', 'Price: sum 1,355.00,'],
+  ['9000 €', 'Price: sum 10,355.00 €,'],
+])('an amount that can’t be added up is named beside the sum of the others: %s', (amount, figures) => {
+  expect(figuresFor(`## Sheet: A\nItem | Price\n${offer}\nScaffold | ${amount}`, 'How much?', 900, today)).toContain(
+    figures,
+  )
+})
+
+test.each([
+  'East | 100.50\nEast | 200.50\nEast Total | 301.00\nWest | 351.00\nWest Total | 351.00\nGrand Total | 652.00',
+  'Ost | 100.50\nOst | 200.50\nOst Ergebnis | 301.00\nWest | 351.00\nWest Ergebnis | 351.00\nGesamtergebnis | 652.00',
+  'Est | 100.50\nEst | 200.50\nTotal Est | 301.00\nOuest | 351.00\nTotal Ouest | 351.00\nTotal général | 652.00',
+])('the sum of each group, as Excel writes it, is none of the entries: %j', (rows) => {
+  expect(figuresFor(`## Sheet: A\nRegion | Sales\n${rows}`, 'How much?', 900, today)).toContain(
+    '3 rows; Sales: sum 652.00,',
+  )
+})
+
 test('a tax that was worked out is told in cents', () => {
   const text = '## Sheet: A\nNet | VAT\n100 | 19\n112.5 | 21.375\n125 | 23.75\n137.5 | 26.125'
   expect(figuresFor(text, 'How much VAT?', 900, today)).toContain(

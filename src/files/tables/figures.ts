@@ -1,5 +1,6 @@
 import { columnsAsked, grouped, placesOf, type Selection, selectionsAsked } from '#files/tables/asked'
 import { type Column, type Table, tablesIn } from '#files/tables/table'
+import { cut, inQuotes } from '#rules/text'
 import type { Day } from '#rules/time/calendar'
 
 /**
@@ -141,19 +142,30 @@ function shown(value: number, { notation, unit }: Column, digits: number): strin
 }
 
 function measured(column: Column, rows: readonly number[], isShort = false): string {
-  const { name, units } = column
+  const { units } = column
+  const name = column.name + leftOut(column, rows)
   const inEach = units ? grouped(rows, (row) => units[row] || '?') : new Map<string, number[]>()
   if (inEach.size > 1) {
     const sums = [...inEach].map(([unit, own]) => `${shown(sumsOf(column, own).sum, column, column.digits)} in ${unit}`)
     return `${name}: sum ${sums.join(' and ')}, which make no sum together`
   }
   const { count, sum, lowest, highest } = sumsOf(column, rows)
-  if (count === 0) return `${column.name}: no numbers`
+  if (count === 0) return `${name}: no numbers`
   const as = (value: number) => shown(value, column, column.digits)
   const average = `average ${shown(sum / count, column, Math.max(2, column.digits))}`
   // Shares of different things make no whole.
-  const start = `${column.name}: ${column.unit === '%' ? '' : `sum ${as(sum)}, `}${average}`
+  const start = `${name}: ${column.unit === '%' ? '' : `sum ${as(sum)}, `}${average}`
   return isShort ? start : `${start}, lowest ${as(lowest)}, highest ${as(highest)}`
+}
+
+const mostLeftOut = 3
+
+/** The largest amount of an offer may be “9,000 per week”. */
+function leftOut({ others }: Column, rows: readonly number[]): string {
+  const cells = [...new Set(others ? rows.flatMap((row) => others.get(row) ?? []) : [])]
+  const told = cells.slice(0, mostLeftOut).map((cell) => inQuotes(cut(cell.replace(/[:;]/g, ' '), 40)))
+  const more = cells.length > told.length ? ` and ${cells.length - told.length} more` : ''
+  return told.length > 0 ? ` without ${told.join(', ')}${more}` : ''
 }
 
 function* describe({ columns }: Table, name: string, rows: readonly number[], measures: readonly number[]) {
@@ -200,7 +212,7 @@ function byMonth(days: readonly string[], among: readonly number[]): Map<string,
 
 /** Who sold most is a question for a whole row. */
 function* extremes({ columns, rows }: Table, among: readonly number[], place: number, where = ''): Generator<string> {
-  const { numbers, name, units } = columns[place]!
+  const { numbers, units } = columns[place]!
   if (units) return
   const sorted = among
     .filter((row) => !Number.isNaN(numbers[row]))
@@ -208,6 +220,7 @@ function* extremes({ columns, rows }: Table, among: readonly number[], place: nu
   if (sorted.length <= 2 * most.rows) return
   const told = (some: readonly number[]) => some.map((row) => `  ${rows[row]!.join(' | ')}`)
   const which = where ? ` where ${where}` : ''
+  const name = columns[place]!.name + leftOut(columns[place]!, among)
   yield [`Rows with the highest ${name}${which}:`, ...told(sorted.slice(0, most.rows))].join('\n')
   yield [`Rows with the lowest ${name}${which}:`, ...told(sorted.slice(-most.rows).reverse())].join('\n')
 }

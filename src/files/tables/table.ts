@@ -8,6 +8,7 @@ import {
   notationOf,
   notationOfColumn,
   numberIn,
+  oddUnitsIn,
   type Tongues,
   unitIn,
   unitOf,
@@ -29,6 +30,8 @@ export interface Column {
   digits: number
   /** By row; NaN where there is none. */
   numbers: Float64Array
+  /** By row, what stands among them and can't be added up: “9,000 *”, “on request”. */
+  others?: ReadonlyMap<number, string>
   /** By row, as "2026-03-14". */
   days: readonly string[]
 }
@@ -89,7 +92,7 @@ export function cellsOf(line: string): string[] {
 }
 
 const total =
-  /^(?:(?:grand |sub-? ?)?totals?|sum|(?:gesamt|zwischen|end)?(?:summe|betrag)|insgesamt|gesamt|total g[ée]n[ée]ral|suma|soma|somme|totale|totaal|(?:ال)?(?:مجموع|إجمالي)|합계|총계|итого|всего|合计|总计|合計|小計|小计|計)(?!\p{L})/iu
+  /^(?:(?:grand |sub-? ?)?totals?|sum|(?:gesamt|zwischen|end)?(?:summe|betrag|ergebnis)|insgesamt|gesamt|total g[ée]n[ée]ral|suma|soma|somme|totale|totaal|(?:ال)?(?:مجموع|إجمالي)|합계|총계|итого|всего|合计|总计|合計|小計|小计|計)(?!\p{L})/iu
 
 /** A row of the file's own that sums up others. A customer may be called "Total" too, but then the row says more. */
 export function isTotal(
@@ -98,6 +101,13 @@ export function isTotal(
 ): boolean {
   const first = cells.find(Boolean) ?? ''
   return total.test(first) && (first.replace(total, '').replace(/[\s:]/g, '') === '' || !isFull(cells))
+}
+
+/** Excel writes “East Total” below the rows of the East. */
+function isTotalOfGroup(cells: readonly string[], above: readonly string[]): boolean {
+  const place = cells.findIndex(Boolean)
+  const [name = '', group = ''] = [cells[place], above[place]]
+  return group !== '' && name.includes(group) && isTotal([name.replace(group, '').trim()])
 }
 
 /** Amounts stand below each other by their last digit, and days by their first. */
@@ -210,11 +220,18 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
     (column) => share(body, column, (cell) => !isNumber(cell) && !isDated(cell)) > 0.5,
   )
   const isFull = (cells: readonly string[]) => words.filter((column) => cells[column]).length > words.length / 2
-  const rows = body.filter((cells, place) => {
-    const isSum = place >= body.length - 2 && isSumOfAll(cells, all.slice(head + 1, head + 1 + place))
+  /** What stood last in each column: a group may be named in its first row alone. */
+  const above: string[] = []
+  const entries = body.filter((cells) => {
+    if (isTotalOfGroup(cells, above)) return false
+    for (const [column, cell] of cells.entries()) above[column] = cell || above[column] || ''
+    return true
+  })
+  const rows = entries.filter((cells, place) => {
+    const isSum = place >= entries.length - 2 && isSumOfAll(cells, entries.slice(0, place))
     if (!cells.some(Boolean) || isSum || isTotal(cells, isFull)) return false
     // Some totals have no name: a last row of nothing but numbers.
-    return place < body.length - 2 || words.length === 0 || words.some((column) => cells[column])
+    return place < entries.length - 2 || words.length === 0 || words.some((column) => cells[column])
   })
   const sheet = Array.from({ length: width }, (_, column) => rows.map((cells) => cells[column] ?? ''))
   // Numbers such as 1.234 say nothing by themselves: the other columns do, or days such as 14.03.2026.
@@ -258,12 +275,18 @@ function columnOf(name: string, cells: readonly string[], some: readonly string[
   if (order && isMostly(some, (cell) => dayIn(cell, order) !== '')) {
     return { ...column, kind: 'day', days: cells.map((cell) => dayIn(cell, order)) }
   }
-  const unit = unitOf(some) ?? (some.every((cell) => isCurrency(unitIn(cell))) ? '' : null)
-  if (unit === null || !isMostly(some, (cell) => !Number.isNaN(numberIn(cell, notation)))) return column
+  const isOdd = oddUnitsIn(some)
+  const usual = some.filter((cell) => !isOdd(cell))
+  const unit = unitOf(usual) ?? (usual.every((cell) => isCurrency(unitIn(cell))) ? '' : null)
+  const countOf = (cell: string) => (isOdd(cell) ? Number.NaN : numberIn(cell, notation))
+  if (unit === null || !isMostly(some, (cell) => !Number.isNaN(countOf(cell)))) return column
   if (known === null) return { ...column, isOpen: true }
-  const numbers = Float64Array.from(cells, (cell) => numberIn(cell, notation))
+  const numbers = Float64Array.from(cells, countOf)
+  const others = new Map(
+    cells.flatMap((cell, row) => (Number.isNaN(numbers[row]) && /[\p{L}\p{N}]/u.test(cell) ? [[row, cell]] : [])),
+  )
   const units = unit === '' && unitIn(some[0] ?? '') ? { units: cells.map(unitIn) } : {}
-  return { ...column, ...units, kind: 'number', unit, digits: digitsOf(some, notation), numbers }
+  return { ...column, ...units, kind: 'number', unit, digits: digitsOf(usual, notation), numbers, others }
 }
 
 /** Numbers with more decimal places come from a calculation, and are rounded. */
