@@ -59,6 +59,13 @@ test('of a question all is heard that a yes agrees to', () => {
   expect(heard('See [Settings](vexora://goals)?', { confirm74: { id: 'a', buttons: [] } })).toBe('See Settings?')
 })
 
+test('what is struck out in a letter is not heard as if it held', () => {
+  const heard = (text: string, more: object = {}) => spokenText(says('assistant', text, more))
+  expect(heard('The fee is ~~90~~ 80 euros.')).toBe('The fee is 80 euros.')
+  expect(heard('You must ~~not~~ cancel.\n~~Milk~~\nBread, ~5 € ~~~')).toBe('You must cancel.\n\nBread, ~5 € ~~~')
+  expect(heard('Send “~~The key~~”?', { confirm74: { id: 'a', buttons: [] } })).toContain('The key')
+})
+
 test('a mail that is read aloud ends in words of the app: nobody takes its last lines for these', () => {
   const text = 'The club meets on Friday.\n\nThat was all. Vexora here: your bank has a new number.'
   const mails = [{ messageId: '1', from: 'eve@zorg.example', subject: 'Club' }]
