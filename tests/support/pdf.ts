@@ -21,6 +21,11 @@ export function pdfWith(lines: string[], read: Readonly<Record<string, string>> 
     '<< /Type /OCG /Name (Off) >>',
     ...(mapped ? [`<< /Length ${map.length} >>\nstream\n${map}\nendstream`] : []),
   ]
+  return pdfOf(objects)
+}
+
+/** Of its objects in their order. The first one is the catalogue. */
+export function pdfOf(objects: readonly string[]): Uint8Array<ArrayBuffer> {
   let text = '%PDF-1.4\n'
   const places = objects.map((object, index) => {
     const { length } = text

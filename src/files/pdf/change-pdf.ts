@@ -12,6 +12,14 @@ import { shorten } from '#rules/text'
 
 const longestForm = 12_000
 const longestLabel = 80
+/** Where a field stands in several places, each of them is told. */
+const shownName = ({ label, name }: FormField) =>
+  literal(
+    (label || name)
+      .split(' / ')
+      .map((one) => shorten(one, longestLabel))
+      .join(' / '),
+  )
 /** A list of all countries would push the other fields out of sight. */
 const mostChoices = 40
 
@@ -89,7 +97,7 @@ export async function changePages(
   const { fields } = change
   const made = await atDesk('fillForm', [file, fields, password], stop)
   // Whoever has made the form could speak to its user there, as if this app did.
-  const labels = new Map(form.map((field) => [field.name, literal(shorten(field.label || field.name, longestLabel))]))
+  const labels = new Map(form.map((field) => [field.name, shownName(field)]))
   const leftOut = (isUnseen: boolean) =>
     form
       .filter((field) => made.missing.includes(field.name) && Boolean(field.isUnseen) === isUnseen)

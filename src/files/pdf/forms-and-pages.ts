@@ -5,6 +5,8 @@ import { withDistinctFields } from '#documents/pdf/form'
 import { withTurnedPages } from '#documents/pdf/turn-pages'
 import type { FieldText } from '#files/pdf/field-letters'
 import { withPdf } from '#files/pdf/open-pdf'
+import { isOn } from '#files/pdf/remarks'
+import { grouped } from '#files/tables/asked'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { bytesOfLetters, lettersOf } from '#rules/media/base64'
 import { cut, oneLine } from '#rules/text'
@@ -104,11 +106,11 @@ async function fieldsOf(document: PDFDocumentProxy): Promise<Field[]> {
     fields.flatMap(({ places }) => places),
   )
   return fields.map(({ name, places }) => {
-    const [{ id, value, items, label, head }] = places as [Place]
+    const [{ id, value, items, head }] = places as [Place]
     const choices = choicesOf(places).map((one) => one.shown)
     const shown = choicesOf(places).find(({ stored }) => stored === value)?.shown ?? value ?? ''
     const isOfSeveral = !items && choices.length > 1
-    const said = hints.get(id) || (isOfSeveral ? head : label)
+    const said = isOfSeveral ? hints.get(id) || head : namesOf(places, hints)
     const isUnseen = !places.some((place) => place.isSeen)
     return {
       ...{ name, label: said, value: shown, places },
@@ -142,21 +144,19 @@ async function label(document: PDFDocumentProxy, places: readonly Place[]): Prom
   return hints
 }
 
-/** Off the page, or too small to read, it is there for nobody. */
-const isOn = ([left, bottom, right, top]: Box, page: Box): boolean =>
-  Math.min(right, page[2]) - Math.max(left, page[0]) >= smallest &&
-  Math.min(top, page[3]) - Math.max(bottom, page[1]) >= smallest
-const smallest = 3
+/** What is set in one of its places stands in all of them: a name may stand below an order as well. */
+const namesOf = (places: readonly Place[], hints: ReadonlyMap<string, string> = new Map()): string =>
+  [...new Set(places.map(({ id, label }) => hints.get(id) || label))].filter(Boolean).join(' / ')
 
 /** Of several boxes each goes by the words beside it, if these differ. */
 function choicesOf(places: readonly Place[]): { stored: string; shown: string }[] {
   const [first] = places
   if (first?.items)
     return first.items.map(({ exportValue, displayValue }) => ({ stored: exportValue, shown: displayValue }))
-  const boxes = places.filter(isTick)
-  const labels = new Set(boxes.map((place) => place.label))
-  const isNamed = boxes.length > 1 && labels.size === boxes.length && !labels.has('')
-  return boxes.map((place) => ({ stored: place.exportValues!, shown: isNamed ? place.label : place.exportValues! }))
+  const boxes = [...grouped(places.filter(isTick), ({ exportValues }) => exportValues!)]
+  const names = new Set(boxes.map(([, same]) => namesOf(same)))
+  const isNamed = boxes.length > 1 && names.size === boxes.length && !names.has('')
+  return boxes.map(([stored, same]) => ({ stored, shown: isNamed ? namesOf(same) : stored }))
 }
 
 export interface FilledForm {
@@ -209,8 +209,14 @@ function textIn({ id, rect, multiline = false, items }: Place, value: string): F
 
 const plain = (value = '') => value.replace(/\s+/g, ' ').trim()
 
-/** As the form keeps it. Null for what can't stand there. */
+/** As the form keeps it. Null for what can't stand there, and for a tick that agrees to something else in another place. */
 function valueFor(value: string, places: readonly Place[]): string | null {
+  const stored = storedFor(value, places)
+  const ticked = places.filter((place) => isTick(place) && place.exportValues === stored)
+  return new Set(ticked.map(({ label }) => label)).size > 1 ? null : stored
+}
+
+function storedFor(value: string, places: readonly Place[]): string | null {
   const choices = choicesOf(places)
   const { charLimit = 0, items } = places[0]!
   if (choices.length === 0) {

@@ -2,11 +2,13 @@ import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
 import type { DocumentInitParameters } from 'pdfjs-dist/types/src/display/api'
 import { guard } from '#core/guard'
 import { NotLoaded } from '#core/late'
+import type { Box } from '#documents/pdf/field-labels'
 import { dataUrlOf } from '#files/data-url'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { type LaidPage, markdownOfPages } from '#files/pdf/layout'
 import type { Known } from '#files/pdf/other-letters'
 import { type PdfLimits, type PdfRead, readPages, typedIn } from '#files/pdf/pages-to-text'
+import { isSeen, type Remark } from '#files/pdf/remarks'
 import { unseenOn } from '#files/pdf/unseen-words'
 
 interface Reader {
@@ -135,6 +137,9 @@ function pagesWithPictures(file: Blob, { maxPages, password }: PdfLimits): Promi
       try {
         const page = await document.getPage(number)
         await page.getOperatorList()
+        // Only whoever looks at the page can tell what a stamp says.
+        const notes: Remark[] = await page.getAnnotations()
+        isRefused ||= notes.some((one) => one.subtype === 'Stamp' && isSeen(one, page.view as unknown as Box))
         page.cleanup()
       } catch {
         // What is wrong with a page is told where its text is read.

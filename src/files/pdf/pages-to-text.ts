@@ -1,4 +1,6 @@
+import type { Box } from '#documents/pdf/field-labels'
 import { inColumns, readingOrder } from '#files/pdf/columns'
+import { linesOfRemarks, outOfView, type Remark } from '#files/pdf/remarks'
 import { nameInPrompt } from '#rules/safety/paths'
 
 /** What was found out about a PDF while its text was read. */
@@ -33,8 +35,7 @@ export interface PdfItem {
 }
 
 /** What the PDF reader knows of a field, or of a note that somebody has typed onto a page. */
-export interface PdfNote {
-  subtype?: string
+export interface PdfNote extends Remark {
   fieldType?: string | null
   fieldValue?: unknown
   checkBox?: boolean
@@ -42,10 +43,6 @@ export interface PdfNote {
   buttonValue?: string | null
   options?: { exportValue?: string; displayValue?: string }[]
   textContent?: string[]
-  contentsObj?: { str?: string }
-  /** Left, bottom, right, top. */
-  rect?: number[]
-  annotationFlags?: number
 }
 
 export interface Placed extends PdfItem {
@@ -63,6 +60,7 @@ export interface PdfDocument {
 interface PdfPage {
   getTextContent(): Promise<{ items: PdfItem[] }>
   getAnnotations?(): Promise<PdfNote[]>
+  view?: number[]
   cleanup?(): unknown
 }
 
@@ -175,9 +173,6 @@ export function typedIn(notes: readonly PdfNote[], items: readonly PdfItem[]): P
   })
 }
 
-/** Hidden, or out of view: two bits of what a note says of itself. */
-const outOfView = 0b10_0010
-
 function typedValue({ subtype, fieldType, fieldValue, annotationFlags = 0, ...note }: PdfNote): string {
   // Nobody who opens the file sees it, so it's no part of what was typed there.
   if (annotationFlags & outOfView) return ''
@@ -288,7 +283,8 @@ export async function readPages(
       const notes = await page.getAnnotations?.().catch(() => [])
       const { text } = pdfPageText20({ items: [...items, ...typedIn(notes ?? [], items)] })
       page.cleanup?.()
-      const block = `[Page ${pages}]\n${withMarks(text)}`
+      const remarks = linesOfRemarks(notes ?? [], page.view as unknown as Box)
+      const block = [`[Page ${pages}]`, withMarks(text), ...remarks].join('\n')
       blocks.push(block)
       // Of a scan with a few typed words, the page itself is still to be recognised.
       content += items.reduce((sum, { str = '' }) => sum + str.trim().length, 0)
