@@ -1,6 +1,7 @@
 import { letterToCol116 } from '#documents/office/cell-names'
 import { ArchiveError } from '#files/archives/open-archive'
 import type { Tell } from '#files/desk/work'
+import { besideCells } from '#files/office/beside-cells'
 import { builtInNumber, printed, sectionFor, unitOfFormat } from '#files/office/number-format'
 import {
   isBeyondMeasure,
@@ -104,6 +105,10 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
       failed.push(title)
     }
     if (lines.length > 0) blocks.push(`## Sheet: ${title}\n${lines.join('\n')}`)
+    if (hides.isOn) continue
+    const beside = safely(() => besideCells(office, path, lines.length), null)
+    if (beside?.text) blocks.push(`[Beside the cells of ${title}]\n${beside.text}`)
+    if (beside?.unseen) hides.sentences.push(beside.unseen)
   }
   if (blocks.length > 0 && failed.length > 0) {
     blocks.push(`[Note: sheet(s) ${failed.join(', ')} could not be read — the text above is incomplete.]`)

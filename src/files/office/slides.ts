@@ -1,5 +1,5 @@
 import type { Tell } from '#files/desk/work'
-import { numbersOfChart, unseenNamesIn } from '#files/office/chart-numbers'
+import { type Drawing, drawingsOf } from '#files/office/drawings'
 import {
   isBeyondMeasure,
   numberedParts,
@@ -43,15 +43,15 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
       isPartHidden ||= isForPrint && (isLeftOut || notes !== '')
       if (isLeftOut) continue
       hasText ||= Boolean(text.trim())
-      const charts = chartsOf(office, path)
-      const names = charts.flatMap((chart) => chart.unseen)
+      const drawings = drawingsOf(office, path)
+      const names = drawings.flatMap((one) => one.unseen)
       unseen.push(
-        isHidden ? oneLine(text) : [safely(() => unseenOn(path, withCharts(xml, charts)), ''), ...names].join(' '),
+        isHidden ? oneLine(text) : [safely(() => unseenOn(path, withDrawings(xml, drawings)), ''), ...names].join(' '),
       )
       const lines = [
         `[Slide ${place + 1}]`,
         text,
-        /<c:chart[\s/>]/.test(xml) && (charts.map(({ text }) => text).join('\n') || '[Chart — data not extracted]'),
+        drawings.map(({ text }) => text).join('\n') || (/<c:chart[\s/>]/.test(xml) && '[Chart — data not extracted]'),
         notes && !isForPrint && `[Notes]\n${notes}`,
       ]
       blocks.push(lines.filter(Boolean).join('\n'))
@@ -87,28 +87,10 @@ function textOfSlide(xml: string): string {
   return [pptxSlideText(first), ...texts.flat()].filter(Boolean).join('\n')
 }
 
-interface Chart {
-  /** As the slide calls it. */
-  id: string
-  text: string
-  unseen: string[]
-}
-
-function chartsOf(office: OfficePackage, slide: string): Chart[] {
-  const charts = [...relationsOf(office, slide)].filter(
-    ([, { type, path }]) => type.endsWith('/chart') && office.has(path),
-  )
-  return charts.flatMap(([id, { path }]) => {
-    const xml = safely(() => xmlOf(office, path), '')
-    const rows = safely(() => numbersOfChart(xml), [])
-    return rows.length > 0 ? { id, text: ['[Table]', ...rows].join('\n'), unseen: unseenNamesIn(xml) } : []
-  })
-}
-
-/** With what a chart says where it stands, which may be beside the slide. */
-const withCharts = (xml: string, charts: readonly Chart[]) =>
-  xml.replace(/<c:chart\b[^>]*r:id="([^"]*)"/g, (tag, id) => {
-    const { text = '' } = charts.find((one) => one.id === id) ?? {}
+/** With what a drawing says where it stands, which may be beside the slide. */
+const withDrawings = (xml: string, drawings: readonly Drawing[]) =>
+  xml.replace(/<(?:c:chart|dgm:relIds)\b[^>]*r:(?:id|dm)="([^"]*)"/g, (tag, id) => {
+    const { text = '' } = drawings.find((one) => one.id === id) ?? {}
     const words = text.replace('[Table]', '').replaceAll('&', '&amp;').replaceAll('<', '&lt;')
     return `<a:r><a:t>${words}</a:t></a:r>${tag}`
   })

@@ -79,7 +79,7 @@ function thingsIn(all: string, colours: Colours): Thing[] {
       isGone:
         Boolean(groups.at(-1)?.isGone) ||
         /<p:(?:cNvPr\b[^>]*|sp|pic|graphicFrame|cxnSp|grpSp)\shidden="(?:1|true)"/.test(part) ||
-        (part.includes('<c:chart') && Math.min(Number(width), Number(height)) < smallestChart),
+        (/<(?:c:chart|dgm:relIds)\b/.test(part) && Math.min(Number(width), Number(height)) < smallestChart),
       place: /type="\w*title"/i.test(place) ? 'title' : (/idx="(\d+)"/.exec(place)?.[1] ?? place),
     }
     const isGroup = /^<p:grpSp\b/.test(part)

@@ -3,6 +3,7 @@ import { dataUrlOf } from '#files/data-url'
 import { fontsOfOthers } from '#files/office/brought-fonts'
 import { marginOf } from '#files/office/comments-and-proposals'
 import { asShown } from '#files/office/cropped-pictures'
+import { drawingsOf } from '#files/office/drawings'
 import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
 import { unseenIn } from '#files/office/unseen-words'
@@ -46,8 +47,11 @@ async function extract(office: OfficePackage) {
   const notesAt: NotesAt = new Map()
   const margin = marginOf(office)
   const unseen = unseenIn(office, await fontsOfOthers(office))
+  const unseenNames: string[] = []
   const texts = parts.flatMap(([path, label]) => {
     unseen.begin(path)
+    const drawings = drawingsOf(office, path)
+    unseenNames.push(...drawings.flatMap((one) => one.unseen))
     const text = docxXmlToText20(
       office.part(path),
       levels,
@@ -55,6 +59,7 @@ async function extract(office: OfficePackage) {
       notesAt,
       [unseen.hear, ...(path === main ? [margin.hear] : [])],
       struck,
+      new Map(drawings.map(({ id, text }) => [id, text])),
     )
     return text ? [label && `${label}\n`, text].join('') : []
   })
@@ -65,7 +70,7 @@ async function extract(office: OfficePackage) {
     parts.map(([path]) => path),
     picturesOf(office, media65),
   )
-  return { text, unseen: unseen.told(), media65, images65 }
+  return { text, unseen: [unseen.told(), ...unseenNames].filter(Boolean).join(' '), media65, images65 }
 }
 
 /** The numbers of footnotes, by what the file calls them. */
@@ -159,6 +164,7 @@ export function docxXmlToText20(
   notesAt?: NotesAt,
   beside: readonly XmlListener[] = [],
   struckStyles: ReadonlySet<string> = new Set(),
+  drawings: ReadonlyMap<string, string> = new Map(),
 ): string {
   const lines: string[] = []
   const [table, field] = [followTable(lines), followField()]
@@ -227,9 +233,22 @@ export function docxXmlToText20(
     ...{ 'w:t': beginText, 'm:t': beginText },
   }
 
+  /** As a part of the text, with all that may hide it there. */
+  const show = (words: string) => {
+    for (const one of beside) {
+      one.open('w:t', {})
+      one.text(words)
+      one.close('w:t')
+    }
+    if (hidden === 0) text += words
+  }
+
   readXml(part, {
     open(name, attributes) {
+      const drawn = wordsDrawn(name, attributes, drawings)
+      if (drawn) show(drawn)
       for (const one of beside) one.open(name, attributes)
+      if (name === 'w:altChunk') lines.push(anotherFile)
       if (hidden > 0 || passedOver.has(name)) {
         hidden += 1
         return
@@ -268,6 +287,34 @@ export function docxXmlToText20(
 }
 
 type Attributes = Readonly<Record<string, string>>
+
+const anotherFile = '[Another file stands here, which is not read]'
+
+/** What is no text for Word, and words for its reader: a chart, “CANCELLED” across the page, a box that is ticked. */
+function wordsDrawn(name: string, attributes: Attributes, drawings: ReadonlyMap<string, string>): string {
+  if (name === 'w:sym') return signOf(attributes)
+  const { 'r:id': chart = '', 'r:dm': diagram = '', string: letters = '' } = attributes
+  const words =
+    name === 'c:chart'
+      ? drawings.get(chart)
+      : name === 'dgm:relIds'
+        ? drawings.get(diagram)
+        : name === 'v:textpath' && letters
+  return words ? `\n${words}\n` : ''
+}
+
+/** By the names of the fonts that draw signs: which of them are boxes, ticks and crosses. */
+const drawnSigns: readonly (readonly [font: RegExp, signs: Readonly<Record<string, string>>])[] = [
+  [/^wingdings$/i, { FE: '☑', FD: '☒', FC: '✓', FB: '✗', A8: '☐', '6F': '☐', '71': '☐', '72': '☐', E0: '→' }],
+  [/^wingdings 2$/i, { 50: '✓', '4F': '✗', 52: '☑', 51: '☒', 53: '☒', 54: '☒', A3: '☐' }],
+]
+const ofSigns = /^(?:symbol|webdings|wingdings)/i
+
+function signOf({ 'w:font': font = '', 'w:char': code = '' }: Attributes): string {
+  const known = drawnSigns.find(([one]) => one.test(font))?.[1][code.slice(-2).toUpperCase()]
+  if (known || ofSigns.test(font)) return known ?? '•'
+  return String.fromCharCode(Number.parseInt(code, 16) & (/^f0/i.test(code) ? 0xff : 0xffff) || 0x2022)
+}
 
 /** Whether the words at hand are struck out, or hidden. On paper, what is struck out is shown as it stands. */
 function followRun(struckStyles: ReadonlySet<string>, isPrinted: boolean) {
