@@ -100,24 +100,8 @@ export const newReminder: Wish = {
     const found = withoutHow(given)
     const reminder = reminderOf(found, chat)
     if (!reminder || isOfOneThere(clause) || (movesOne(clause) && waiting().length > 0)) return false
-    // "Kevin wrote "can you bring it back on Sunday?", remind me": the time was cut out of what he says.
-    if ((reminder.text.match(/["“”„«»]/g)?.length ?? 0) % 2 === 1) return false
-    // "Yoga lun 19 e gio 20, ogni settimana": no hour was read, and these may be two.
-    const isUntimed = ![found.time, clause].some((text) => timesIn(text ?? '').some(({ said }) => said.clock))
-    if (isUntimed && !lacksModel() && (reminder.text.match(bareHour)?.length ?? 0) > 1) return false
-    // "Wake me on Friday in time": for what, and so when, the talk tells.
-    if (inTime.test(reminder.text)) return false
-    // "Eye drops every 4 hours, the next ones at 6": what these are stands before them, and a model reads both.
-    if (says(reminder.text, 'onward') && saysOnly(reminder.text, 'onward', 'article', 'it', 'little')) return false
-    // "…, and how long do eggs take?"
-    if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
-    if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
-    if (found.time === undefined && judgesIt.test(reminder.text)) return false
-    // "Zet een wekker om 7:30": what the words beside it say, no list knows.
-    if (found.alarm && reminder.text && isUnlisted(clause) && !lacksModel()) return false
-    if (found.alarm)
-      return (reminder.args !== null || namesSeconds(found.what ?? '')) && !isToldBefore(reminder.text, clause)
-    if (found.time === undefined && tellsBesideThing(reminder.text)) return false
+    if (doubts.some((isOpen) => isOpen(reminder, found, clause))) return false
+    if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
     const { untimed, untold } = askedBefore(found.what ?? '', chat)
     const isOrdered =
       found.time !== undefined ||
@@ -206,6 +190,29 @@ export function create({ text, args }: SpokenReminder, kind: string, found: Foun
   }
   return orderOf({ kind, text, args: { ...args, ...extra } }, clause, time === undefined, chat, time)
 }
+
+/** What leaves open when a reminder comes or what it is of, though its words are those of one: a model reads these. */
+const doubts: readonly ((reminder: SpokenReminder, found: Found, clause: string) => boolean)[] = [
+  // "Kevin wrote "can you bring it back on Sunday?", remind me": the time was cut out of what he says.
+  ({ text }) => (text.match(/["“”„«»]/g)?.length ?? 0) % 2 === 1,
+  // "Yoga lun 19 e gio 20, ogni settimana": no hour was read, and these may be two.
+  ({ text }, { time = '' }, clause) =>
+    (text.match(bareHour)?.length ?? 0) > 1 &&
+    !lacksModel() &&
+    ![time, clause].some((one) => timesIn(one).some(({ said }) => said.clock)),
+  // "Wake me on Friday in time": for what, and so when, the talk tells.
+  ({ text }) => inTime.test(text),
+  // "Eye drops every 4 hours, the next ones at 6": what these are stands before them.
+  ({ text }) => says(text, 'onward') && saysOnly(text, 'onward', 'article', 'it', 'little'),
+  // "…, and how long do eggs take?"
+  (_, __, clause) => /[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes'),
+  ({ text }, { time, what }, clause) => time === undefined && (joinsTwo(clause, what) || ofItsDay.test(text)),
+  ({ text }, { time }) => time === undefined && judgesIt.test(text),
+  ({ text }, { time, alarm }) => time === undefined && !alarm && tellsBesideThing(text),
+  // "Zet een wekker om 7:30": what the words beside it say, no list knows.
+  ({ text }, { alarm }, clause) => Boolean(alarm && text) && isUnlisted(clause) && !lacksModel(),
+  ({ text }, { alarm }, clause) => Boolean(alarm) && isToldBefore(text, clause),
+]
 
 /** “Lun 19 e gio 20”, and not “2 eggs and 3 onions” */
 const bareHour = new RegExp(
