@@ -161,7 +161,7 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
   const { text, readable } = turn
   if (isMedia(turn) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
   const own = withoutGreeting(text)
-  const isAsk = wantsWords(own) || says(own, 'urges') || clausesOf(own).some((one) => isToldAsOrder(one))
+  const isAsk = wantsWords(own) || says(own, 'urges') || ordersSomething(own)
   // "Good morning! I'm Ruth, my grandson put this on my phone" is greeted back.
   if (!isAsk && own !== text) return null
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
@@ -183,30 +183,13 @@ const newProject = saying('newProject')
 
 /** Small models gladly say "Done, I have emailed Tom". Here no feature has taken the order, and no tool has run. */
 async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {
-  const { dispatch, toolContext, beside, answer, text, chat, generation } = turn
+  const { dispatch, toolContext, beside, answer, text, generation } = turn
   // A table that was asked for may stand in the answer itself.
   const away = notThere(text)
   const isElsewhere = away !== null || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
-  // "Actually, keep it", right after an event was deleted. Of the deletion itself the model may well speak.
-  const { ordered = '' } = latestAnswer(chat) ?? {}
-  const isTakenBack = ordered.startsWith('```service') && claimsReturn(reply)
   const isChange = reply.length < shortClaim && isElsewhere
-  // It was told what it could order, and once more that nothing had been done. "I'll remind you at 8" may also tell of
-  // what was done before.
-  const isTold = clausesOf(text).some((one) => isToldAsOrder(one))
-  // "Remind me what I booked"
-  const isRecalled = !isTold && says(text, 'before')
-  const isDeed = isTakenBack || (!isRecalled && claimsDeed(text, reply, isChange))
-  const mayOrder = isTold || !chat.messages.some(({ ordered }) => ordered)
-  const claims = generation.likely?.length ? claimsOrder : promisesReminder
-  const isShort = reply.length < shortClaim
-  // “Hi Karol! Yes, I'll take your shift on Saturday.” is for the user to send.
-  const isVain = () => statesSomething(text) && !wantsWords(text) && !isDraft(reply) && promisesLater(reply)
-  const isAltered = isShort && altersReminder(turn, reply)
-  const isOrder =
-    isAltered ||
-    (isShort && ((mayOrder && statesSomething(text) && claims(reply)) || leavesReminder(turn, reply) || isVain()))
-  if (!(isDeed || isOrder) || isMedia(turn) || (!isDeed && isToldThere(turn, reply))) return null
+  const claim = claimIn(turn, reply, isChange)
+  if (!claim || isMedia(turn) || (claim !== 'done' && isToldThere(turn, reply))) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   const hasLooked = Boolean((toolContext && !beside) || answer.steps?.length)
   if (dispatch.handled || hasNews || (hasLooked && !lacksReminder(turn, reply))) return null
@@ -216,9 +199,10 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     return `${says('awayAndUndone', away)} ${says('connectFirst', away)}`
   }
   if (hasLooked) return `${withoutClaims(reply)} ${turnSays(heardIn(turn))('denied.order')}`.trim()
-  if (!isDeed) {
+  if (claim !== 'done') {
     // "Perfect, I'll be there." – "It's booked for Thursday." tells what stands already.
-    const mayBeTrue = !isTold && !isAltered && !promisesReminder(reply) && (await wantedNothing(turn, reply))
+    const mayBeTrue =
+      claim === 'promised' && !ordersSomething(text) && !promisesReminder(reply) && (await wantedNothing(turn, reply))
     return mayBeTrue || generation.stopped ? null : useless(turn, turnSays(heardIn(turn))('denied.order'))
   }
   const correction =
@@ -231,6 +215,33 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   )
   return better ?? turnSays(heardIn(turn))('denied.deed')
 }
+
+/**
+ * What a reply says of its own deeds: that it has done something, that it lets a reminder go, or that it will do something. `isChange`: the message
+ * wants something changed in a service.
+ */
+function claimIn(turn: AnsweringTurn, reply: string, isChange: boolean): 'done' | 'altered' | 'promised' | null {
+  const { text, chat, generation } = turn
+  // "Actually, keep it", right after an event was deleted. Of the deletion itself the model may well speak.
+  const { ordered = '' } = latestAnswer(chat) ?? {}
+  if (ordered.startsWith('```service') && claimsReturn(reply)) return 'done'
+  const isTold = ordersSomething(text)
+  // "Remind me what I booked"
+  const isRecalled = !isTold && says(text, 'before')
+  if (!isRecalled && claimsDeed(text, reply, isChange)) return 'done'
+  if (reply.length >= shortClaim) return null
+  if (altersReminder(turn, reply)) return 'altered'
+  // It was told what it could order, and once more that nothing had been done. "I'll remind you at 8" may also tell of
+  // what was done before.
+  const mayOrder = isTold || !chat.messages.some(({ ordered }) => ordered)
+  const claims = generation.likely?.length ? claimsOrder : promisesReminder
+  if (mayOrder && statesSomething(text) && claims(reply)) return 'promised'
+  // “Hi Karol! Yes, I'll take your shift on Saturday.” is for the user to send.
+  const isVain = statesSomething(text) && !wantsWords(text) && !isDraft(reply) && promisesLater(reply)
+  return isVain || leavesReminder(turn, reply) ? 'promised' : null
+}
+
+const ordersSomething = (text: string): boolean => clausesOf(text).some((one) => isToldAsOrder(one))
 
 /**
  * "Remind me at nine to take my pill" – "Take it with food. Good luck!": whoever reads that relies on it. "Remind me what we said on Friday" wants
@@ -283,7 +294,7 @@ function isToldThere({ beside, chat, text }: AnsweringTurn, reply: string): bool
     .flatMap(tellingIn)
     .filter((word) => !saysYes(word))
   const isSaidIn = (there: string) => words.length > 1 && areAllIn(words, there)
-  return !clausesOf(text).some((one) => isToldAsOrder(one)) && [beside?.text ?? '', report].some(isSaidIn)
+  return !ordersSomething(text) && [beside?.text ?? '', report].some(isSaidIn)
 }
 
 async function denyYes(turn: AnsweringTurn, reply: string): Promise<string | null> {
