@@ -1,8 +1,9 @@
 import { asHidden } from '#rules/pages/what-changed'
 import { hasSign, isOldPrice } from '../gate/said-lines'
 import { notesOn } from './beside-control'
-import { type Box, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
+import { type Box, besideShare, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
 import { filtered, isClear, isLost, nameOfColour, namesAmong } from './colour-names'
+import { isSizeOfBox, onAmong, type Small, setAmong } from './drawn-boxes'
 import type { Look, Role } from './drawn-looks'
 import { coloursOf, isStrong, marksAmong, noteText } from './looks-of-controls'
 import { colourOfText, fillOf, largestSign, nameSigns, nameTones } from './looks-of-text'
@@ -103,8 +104,9 @@ interface Level {
   isSetApart: boolean
   /** Which picture it shows, with all that is drawn in it. */
   picture: string
-  /** So much was written before it. */
+  /** So much was written before it, also by us, and so much by the page alone. */
   start: number
+  said: number
   /** Where the text goes on behind it. */
   outer: { block: Part; line: Line<Piece>; isBlock: boolean } | undefined
 }
@@ -154,11 +156,20 @@ const page: Level = {
     outerClip: undefined,
     outer: undefined,
   },
-  ...{ ground: { colour: '', height: 0, width: 0 }, control: undefined, start: 0, isSetApart: false, picture: '' },
+  ...{
+    ground: { colour: '', height: 0, width: 0 },
+    control: undefined,
+    start: 0,
+    said: 0,
+    isSetApart: false,
+    picture: '',
+  },
 }
 /** Many copies of what is hardly to be seen make it plain. */
 const faint = { doubtful: 0.1, none: 0.0005 }
 const paper = 'rgb(255, 255, 255)'
+/** In pixels, of those that can be on or off. */
+const largestBox = 90
 /** In pixels. Nobody reads smaller letters, or a text that has no more room for each, and a line through a word is no higher. */
 const least = { letter: 4, ofText: 30, bar: 4 }
 const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
@@ -186,6 +197,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
   const signs: { place: Piece; picture: string }[] = []
   /** With where the middle of its knob is, from the left. */
   const sliders: { place: Piece; knob: number }[] = []
+  const small: (Small & { control: Control | undefined })[] = []
   const labels: Piece[] = []
   /** What a page says in colours: “booked” in red. */
   const tinted: { place: Piece; colour: string }[] = []
@@ -193,6 +205,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
   const bars = new Map<number, Box[]>()
   let at = 0
   let written = 0
+  let said = 0
   let letters = 0
   let needsBlank = false
   /** A sign before has turned round all that stands in this line. */
@@ -297,6 +310,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
       ground,
       start: written,
+      said,
       picture: drawing ? '' : picture,
       outer,
       isSetApart: isWords && !look.isInline,
@@ -338,6 +352,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
     if (!isBlank) {
       needsBlank = false
       written += 1
+      if (!isOurs) said += 1
       letters += text.length
       if (level.control) noteText(level.control, text, level.look, level.filters)
     }
@@ -378,6 +393,16 @@ export function openDrawnLines(window?: Window): DrawnLines {
     swatches.push({ place: line.at(-1) as Piece, colour: level.ground.colour })
   }
 
+  /** A box or a switch that the page draws itself has no state, and is seen by what lies in it. */
+  function noteSmall({ name, box, look, picture, ground, opacity, isHidden, control, said: before }: Level): void {
+    const { isAbove, isBelow, isBeside } = look.edges
+    const isPainted = ground !== (levels.at(-1) ?? page).ground
+    const isDrawn = !isHidden && opacity > faint.doubtful && (picture || isPainted || isAbove || isBelow || isBeside)
+    if (!isDrawn || box[2] < 3 || box[3] < 3 || box[2] > largestBox || box[3] > largestBox) return
+    const isBox = said === before && isSizeOfBox(box) && !pictures.test(name) && (isPainted || look.frame !== '')
+    small.push({ box, control, mayBeOn: isBox && look.isPressed && !control?.state && control?.box !== box })
+  }
+
   return {
     enter,
     write(runs) {
@@ -410,6 +435,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       const level = levels.pop() ?? page
       const { name, box, control, ground, outer, start } = level
       if (level.picture && box[3] <= largestSign) putSign(level)
+      noteSmall(level)
       const isPainted = written === start && ground !== (levels.at(-1) ?? page).ground && isSwatch(level)
       if (control && written === start && ground !== (levels.at(-1) ?? page).ground && isKnob(box, control.box))
         control.hasKnob = true
@@ -533,6 +559,12 @@ export function openDrawnLines(window?: Window): DrawnLines {
         ...[...swatches, ...tinted].map(({ colour }) => colour),
       ])
       nameSigns(signs)
+      for (const one of setAmong(controls)) one.state = '☑'
+      for (const { box, control } of onAmong(small, isRightToLeft)) {
+        const named = control ? undefined : nameOfBox(box, labels)
+        if (control) control.state ||= '☑'
+        else if (named) named.text = `☑ ${named.text.trimStart()}`
+      }
       const marks = sliders.length > 0 ? labels.filter((one) => isSeen(one) && isSure(one)) : []
       for (const { place, knob } of sliders) place.text = markAt(place, knob, marks) || place.text
       nameTones(tinted, letters, nameOf)
@@ -573,6 +605,13 @@ function markAt({ box: [, y, width, height], at }: Piece, knob: number, labels: 
   return `${name && name.length <= longestSlider ? `${name}: ` : ''}${mark.text.trim()}`
 }
 const longestSlider = 60
+
+/** The words beside it in its line: a switch may lie at the other end of that. */
+const nameOfBox = (box: Box, labels: readonly Piece[]): Piece | undefined =>
+  labels
+    .filter((one) => /\p{L}/u.test(one.text) && besideShare(one.box, box) > 0.5)
+    .sort((one, other) => gapTo(one.box, box) - gapTo(other.box, box))[0]
+const gapTo = (one: Box, other: Box) => Math.max(one[0] - endOf(other), other[0] - endOf(one))
 
 /** In a narrow column many a heading leans over the next ones, and belongs to what lies at its lower end. */
 function footOf([x, y, width, height]: Box, slope: number): Box {

@@ -18,7 +18,7 @@ export const styles = [
   ],
   ...['border-top-width', 'border-top-style', 'border-top-color', 'border-left-width', 'border-bottom-width'],
   ...['border-bottom-color', 'border-left-color', 'border-top-left-radius', 'font-weight', 'font-style'],
-  ...['transform', 'rotate', 'transform-style', 'backface-visibility', 'column-count', 'column-width'],
+  ...['transform', 'rotate', 'transform-style', 'backface-visibility', 'column-count', 'column-width', 'cursor'],
 ]
 
 /** Of these fields nobody reads the value. */
@@ -84,6 +84,8 @@ export interface Look {
   isTurned: boolean
   hidesBack: boolean
   keepsDepth: boolean
+  /** The mouse turns into a hand there: many a page makes a control of what is none. */
+  isPressed: boolean
   /** Its lines rise to the right where that is below none, and fall where it is above. */
   slope: number
 }
@@ -169,6 +171,7 @@ export function lookOf(values: readonly string[]): Look {
     isTurned: Number(/^matrix3d\((?:[^,]+, ){10}([^,]+)/.exec(style('transform'))?.[1] ?? 1) < 0,
     hidesBack: style('backface-visibility') === 'hidden',
     keepsDepth: style('transform-style') === 'preserve-3d',
+    isPressed: style('cursor') === 'pointer',
     slope: slopeOf(style('transform'), style('rotate')),
   }
 }

@@ -268,6 +268,22 @@ test.each<[what: string, markup: string, says: string[]]>([
     ],
   ],
   [
+    'what is set by a tick, a knob or a frame of its own alone, and of nothing that it is not',
+    `<style>u { display: inline-block; width: 16px; height: 16px; border: 1px solid #555; vertical-align: middle } u i { display: block; width: 8px; height: 8px; background: #222 } .s { position: relative; width: 36px; border: 0; background: #bbb } .s i { position: absolute; left: 2px; background: #fff; width: 14px; height: 14px } .on { background: #333 } .on i { left: 20px } section { border: 1px solid #bbb } .t { border: 2px solid #111 } body * { cursor: pointer }</style>
+     <p><u></u> Bow</p><p><u><i></i></u> Each month</p><p><u class=s><i></i></u> Name</p><p><u class='s on'><i></i></u> Engraving</p><section tabindex=0>Half</section><section tabindex=0 class=t>Whole</section><section tabindex=0>Slice</section>${it('Tee')}`,
+    [
+      '{straight above HERE: [Slice] / [☑ Whole] / [Half] / light black ☑ Engraving}',
+      'Bow',
+      '{light black} ☑ Each month',
+      '{grey} Name',
+      '{light black} ☑ Engraving',
+      '[Half]',
+      '[☑ Whole]',
+      '[Slice]',
+      '[Tee {HERE}]',
+    ],
+  ],
+  [
     'a colour that only a filter makes, or a shadow that falls inwards',
     `<style>button { background: #15803d } .f { filter: hue-rotate(220deg) saturate(3) } .s { box-shadow: inset 0 0 0 60px #b91c1c }</style><p>${buttons('1')} <button class=f>2</button> ${it('3', 'class=s')}</p>`,
     ['{look of HERE: dark red; of others there: green, light red}', '[1 {green}] [2 {light red}] [3 {dark red, HERE}]'],

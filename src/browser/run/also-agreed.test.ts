@@ -47,6 +47,17 @@ test('what goes along and stands nowhere is read as well, and nothing that is a 
 })
 
 test.each([
+  ['Friday', '[Wednesday {green}] [Thursday {green}]', ['Friday: red']],
+  ['Friday', '', []],
+  ['Buy', '[Wednesday {green}] [Thursday {green}]', []],
+])('who reads what “%s” does beside “%s” hears of its looks: %j', async (label, others, told) => {
+  const heard = listen()
+  const clue = `{look of HERE: red; of others there: green}\nThe page says: ${others} [${label} {red, HERE}]`
+  await alsoAgreedTo(jobAt('Red: no lunch'), { ...asked, label }, clue)
+  expect(heard[0]!.match(/(?<=^\d: )\w+: red$/gm) ?? []).toEqual(told)
+})
+
+test.each([
   [['Guests: 2'], 'guests: 2\nbottles: 2', ['bottles: 2']],
   [['Guests: 2'], 'party: 2', []],
   [['Guests: 2'], 'party: 2\nbottles: 2', ['party: 2', 'bottles: 2']],

@@ -6,7 +6,7 @@ import type { Snapshot } from '#browser/task/task-record'
 import { plansDeed } from '#browser/task/what-was-sent'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { has } from '#rules/pages/deed-facts'
+import { has, namesDeed } from '#rules/pages/deed-facts'
 import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
 import { factsUnsaid } from '#rules/pages/sent-unsaid'
 import { choicesSeen, tickedOn, withSetChoices } from '#rules/pages/set-choices'
@@ -47,6 +47,7 @@ export async function alsoAgreedTo(
   const names = [label, ...namesOn(page)].filter((name) => isIn(`${told}\n${label}`, name))
   const sent = isAgreed ? [] : sentBeside(clue, `${told}\n${label}`)
   const others = [
+    ...(isAgreed ? [] : lookOfIt(label, clue)),
     ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)]).filter(saysMoreThan(names)),
     ...sent,
   ]
@@ -231,6 +232,13 @@ const endsInNumber = /(?<![\p{L}\d.,])[1-9]\d*(?:[.,]\d\d)?\D{0,9}$/u
 
 /** “Add to cart 12.50 €” is what one more would cost. */
 const fillsIt = /(?:^| )(?:(?:add|move) to|in den|in winkel\w*|al|a la|au|ao|do|i) /
+
+/** “Red: not at lunch. A touch turns it over” tells what they get only to whoever sees that this day is red. */
+function lookOfIt(label: string, clue: string): string[] {
+  const [, look = ''] = /^\{look of HERE: ([^;}]+);/m.exec(clue) ?? []
+  const isOneOfMany = (clue.match(/\[[^[\]{}]+\{[^{}]+\}\]/g) ?? []).length > 2
+  return look && label && isOneOfMany && !namesDeed(label) ? [`${label}: ${look}`] : []
+}
 
 /** What goes along, or where it goes, may say more than the page does: how many nights, or who gets a message. Nobody can read a key. */
 function sentBeside(clue: string, told: string): string[] {

@@ -269,7 +269,7 @@ export function shownBefore(
   const now = new Set(here.map(wordsIn))
   const whole = [...now].join(' ')
   const isHere = (words: string, at: string) =>
-    now.has(words) || (at === page && words.length > 300 && whole.includes(words))
+    now.has(words) || (at === page && (now.has(`☑ ${words}`) || (words.length > 300 && whole.includes(words))))
   const onWay = new Set([...pages].flatMap(([at, { url }]) => (sites.includes(siteOf(url)) ? at : [])))
   for (const at of onWay) for (const before of pages.get(at)?.from ?? []) onWay.add(before)
   const [told, unread, silent] = [new Map<string, string>(), new Map<string, string>(), new Map<string, string>()]

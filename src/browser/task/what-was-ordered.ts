@@ -6,8 +6,9 @@ import { formOf } from '#rules/pages/deed-facts'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { named, plain } from '#rules/pages/site-words'
 
-/** Words and numbers that tell one thing from another. */
-const tellingIn = (text: string): string[] => plain(text).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+/gu) ?? []
+/** Words and numbers that tell one thing from another. Who wants 1 soup hasn't named the one at “1,200 yen”. */
+const tellingIn = (text: string): string[] =>
+  plain(text).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+(?:[.,]\p{Nd}{3}(?!\p{Nd}))*/gu) ?? []
 
 /** What a line of a page has of what somebody has wished for. “Jam 1” is nothing else. */
 function wishedIn(line: string, wish: string): string[] {

@@ -47,6 +47,20 @@ test('a switch that lies above the button is told once', () => {
   expect(choicesSeen([], clue).map(({ text }) => text)).toEqual(['Every month again'])
 })
 
+test('boxes that stand in one line are told each by its name, and so is what only looks like one', () => {
+  const clue = 'The page says: [☑] Mat, 3 € [☐] Tea, 2 €\nThe page says: [☑ Each month, 9 €]\nThe page says: [☑ News]'
+  const plain = [
+    { text: 'Each month, 9 €', tag: 'div' },
+    { text: 'News', tag: 'a' },
+  ]
+  const rows = ['Mat, 3 € Tea, 2 €', 'Each month, 9 €', 'News']
+  expect(withSetChoices(rows, choicesSeen(plain, clue), 'Book')).toEqual([
+    '☑ Mat, 3 € Tea, 2 €',
+    '☑ Each month, 9 €',
+    'News',
+  ])
+})
+
 test('what was ticked since the user has agreed is told as it is by now', () => {
   const clue = 'The page says now: [☑] Rent skis, 25 €\nAgreed to before: Course / ☐ Rent skis, 25 €'
   const seen = choicesSeen([{ ...left('Rent skis, 25 €'), type: 'checkbox' }], clue)

@@ -7,7 +7,9 @@ import { counted } from '#rules/pages/what-changed'
 import { oneLine, shorten } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
-type Choice = Pick<Control, 'text' | 'value' | 'type' | 'role'> & Pick<PageElement, 'looks'>
+type Choice = Pick<Control, 'text' | 'value' | 'type' | 'role'> &
+  Pick<PageElement, 'looks'> &
+  Partial<Pick<PageElement, 'tag'>>
 interface Choices {
   elements: readonly Choice[]
 }
@@ -58,8 +60,12 @@ export function choicesSeen<One extends Choice>(elements: readonly One[] = [], c
     const areByLooks = isFilled.test(part)
     for (const [, state = '', name = '', marks = ''] of part.matchAll(named))
       note(name, areByLooks ? (isFilled.test(`{${marks}}`) ? '☑' : '☐') : state)
-    const [whole = '', state] = alone.exec(part) ?? []
-    if (state && !part.replace(whole, '').includes('[')) note(part.replace(whole, '').replace(/\{[^}]*\}/g, ''), state)
+    const [before = '', ...behind] = part.replace(/ ?\{[^}]*\}/g, '').split(alone)
+    const states = behind.filter((_, at) => at % 2 === 0)
+    const names = behind.filter((_, at) => at % 2 === 1)
+    const own = before.trim() ? [before, ...names] : names
+    // Its name may stand on either side of it.
+    for (const [at, state] of states.entries()) if (!own[at]!.includes('[')) note(own[at]!, state)
   }
   const stateOf = (name: string) => {
     const [value, ...others] = seen.get(oneLine(name)) ?? []
@@ -67,13 +73,14 @@ export function choicesSeen<One extends Choice>(elements: readonly One[] = [], c
   }
   const isChoice = ({ value = '' }: Choice) => /^(?:un)?checked$/.test(value)
   const own = elements.map((one) => (isChoice(one) ? { ...one, value: stateOf(one.text) ?? one.value ?? '' } : one))
-  const known = new Set(own.map(({ text }) => oneLine(text)))
+  const isNamed = (one: Choice) => isChoice(one) || one.tag === 'a' || Boolean(one.role)
+  const known = new Set(own.flatMap((one) => (isNamed(one) ? oneLine(one.text) : [])))
   const others = [...seen.keys()].filter((name) => stateOf(name) && !known.has(name))
   return [...own, ...others.map((text) => ({ text, type: 'checkbox', role: '', value: stateOf(text)! }))]
 }
 const isFilled = /\{[^}]*\bfilled\b/
 const named = /\[(?:([☑☐]) )?([^[\]{}☑☐]+)(?:\{([^{}]*)\})?\]/g
-const alone = /\[?([☑☐])(?: \{[^{}]*\})?\]?/
+const alone = /(?:\[(?=[☑☐]\])|(?<!\[))([☑☐])\]?/
 
 const isBox = ({ type = '', role = '', text }: Choice) => /^(?:checkbox|switch)$/.test(role || type) && text !== ''
 
