@@ -351,14 +351,22 @@ const isForm = (there: string, word: string): boolean =>
   there === folded(word) || (word.length > leastForm && there.length >= leastForm && isInflected(there, folded(word)))
 const leastForm = 4
 
-function recordsFor(question: string): string[] {
+interface Hits {
+  hits: { record: Kept; found: string[] }[]
+  /** What was looked for. */
+  words: string[]
+  day: string
+}
+
+function hitsFor(question: string): Hits {
   const words = tellingWords(question)
   // The vet, the dog and the gym are short, and stand in many a text by chance: only a title is known by them.
   const short = wordsOf103(question).filter((word) => word.length === 3 && !isFiller(word) && !little.has(word))
   // "What time is the doctor tomorrow?" asks for what comes then, though that may be called "Dra. Paz".
   const day = isQuestion(question) ? dayNamed(question) : ''
-  if (words.length + short.length === 0 && !day) return []
-  const hits = Array.from(records(), (record) => {
+  const wanted = [...words, ...short, ...(day ? [day] : [])]
+  if (wanted.length === 0) return { hits: [], words: [], day }
+  const all = Array.from(records(), (record) => {
     const form = searchForm(`${record.title}\n${record.text}`)
     const title = wordsOf103(record.title)
     const there = [...new Set(wordsOf103(folded(form)))]
@@ -368,7 +376,24 @@ function recordsFor(question: string): string[] {
       record,
       found: [...words.filter(isThere), ...short.filter((word) => title.includes(word)), ...(isThen ? [day] : [])],
     }
-  }).filter(({ found }) => found.length > 0)
+  })
+  return { hits: all.filter(({ found }) => found.length > 0), words: wanted, day }
+}
+
+/** "When is the dentist?", where no model is connected: what all of its words are found in, as the user reads it. */
+export function keptAsAsked(question: string): string[] {
+  const { hits, words } = hitsFor(question)
+  const isWhole = ({ record, found }: (typeof hits)[number]) =>
+    found.length === words.length && !isSecretNote(record) && !record.isSecret
+  return hits.filter(isWhole).map(({ record: { title, about, text } }) => {
+    const more =
+      text.trim() && text.trim() !== title ? `: ${cut(text.replace(/\s*\n\s*/g, ' / ').trim(), wholeLength)}` : ''
+    return [title + more, about].filter(Boolean).join(' · ')
+  })
+}
+
+function recordsFor(question: string): string[] {
+  const { hits, day } = hitsFor(question)
   const mayBeTold = hits.filter(({ record }) => !isSecretNote(record))
   if (mayBeTold.length === 0 && hits.length > 0) {
     const titled = hits.filter(({ record, found }) => {

@@ -1,6 +1,8 @@
+import { lacksModel } from '#assistant/provider-settings'
 import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { findMeant, isPlainlyMeant } from '#memory/find-record'
+import { isCountedIn } from '#memory/log/latest-logged'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { ordinalIn } from '#rules/asks/follow-ups'
@@ -179,6 +181,7 @@ export const reminderThere: Wish = {
     (putRight(clause, chat) !== null && !isOtherNumber(clause, chat)) ||
     asksOfSpan(clause, chat) ||
     (planned(found, chat) !== null &&
+      !isDose(found, chat) &&
       !isOtherNumber(clause, chat) &&
       !isOfMany(found, clause) &&
       // "All of them 10 minutes earlier": which they are, a model knows.
@@ -267,6 +270,12 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
     ...(wants === 'change' && { when: minutes ? `in ${minutes} minutes` : when }),
     ...(wants === 'skip' && time && { when: time }),
   }
+}
+
+/** "Done", of the insulin whose doses are logged: this one is to be logged as well, which only a model knows to do. */
+function isDose(found: Found, chat?: Chat): boolean {
+  const { wants, task } = (found.done !== undefined && planned(found, chat)) || {}
+  return wants === 'done' && !lacksModel() && isCountedIn(reminderNamed(task)?.text ?? '')
 }
 
 const theOther = saying('theOther')

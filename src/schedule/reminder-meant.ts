@@ -164,7 +164,7 @@ function insteadOfTime(clause: string, written: string): ReminderMeant {
 /** "Syrup every 6 hours", said at ten past nine: nobody takes the next one at noon. What comes each hour comes on the hour. */
 function countedFromNow(given: RuleArguments | null, now: number): RuleArguments | null {
   const isRare = Number(given?.every_minutes) >= leastApart && ![given?.between].flat().some(Boolean)
-  return isRare ? { ...given, start: hourText(partsIn(now, userZone())) } : given
+  return isRare ? { start: hourText(partsIn(now, userZone())), ...given } : given
 }
 const leastApart = 120
 

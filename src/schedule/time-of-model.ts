@@ -331,7 +331,9 @@ export function argumentsOf(written: string, thing: string, clause: string, now:
   const nearest = listed ? { time: listed, left: '' } : nearestTime(time)
   // Of a date that nobody could read the hour alone would be today.
   const isDateLeft = nearest && (/\d/.test(nearest.left) || (isHour(nearest.time) && /\p{L}{4}/u.test(nearest.left)))
-  if (!nearest || (isDateLeft && !nearest.time.said.every)) return time ? { at: time } : null
+  // "Every 3 hours from today 16:30" has its hour already.
+  const { every, everyMinutes, clock: begins } = nearest?.time.said ?? {}
+  if (!nearest || (isDateLeft && !every && !(everyMinutes && begins))) return time ? { at: time } : null
   const args = reckon(nearest.time)
   const { clock } = nearest.time.said
   // "Today 4:00", written at ten for "om 4 uur": in a language that is read by its model alone, too, that is this afternoon.

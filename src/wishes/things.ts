@@ -13,8 +13,8 @@ const link =
 export function nameIn(what: string = ''): string {
   return isTitle.test(what.trim()) ? what.trim() : what.replace(link, '').replace(link, '').trim()
 }
-/** "The Salt Path" is a book, and "The eggs" are eggs. */
-const isTitle = /^The(?: \p{Lu}[\p{L}'’-]*)+$/u
+/** "The Salt Path" is a book, and "The eggs" are eggs. "De Santis 3 kg of mussels" are for somebody of that name. */
+const isTitle = /^The(?: \p{Lu}[\p{L}'’-]*)+$|^[Dd]e \p{Lu}/u
 
 /** A model may write a column too many. */
 const inOneColumn = (text: string): string => begunLarge(text.replace(/\s+\|\s+/g, ', ').trim())

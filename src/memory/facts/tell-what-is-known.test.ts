@@ -1,7 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
-import { whatIsKnown } from '#memory/facts/tell-what-is-known'
+import { knownFor, whatIsKnown } from '#memory/facts/tell-what-is-known'
+import { createTracked104 } from '#memory/lists/to-dos'
 import { freshState } from '../../../tests/support/fresh-state'
 
 beforeEach(freshState)
@@ -20,4 +21,26 @@ test('of a long chat its points are told, without the headings that are meant fo
   ])
   chat.summary67 = 'DECISIONS:\nnone'
   expect(whatIsKnown('What do you know about me?')).toContain("don't have anything stored")
+})
+
+test.each([
+  ['When is the dentist?', 'Dentist, Mill Lane'],
+  ['wann ist der zahnarzt', 'Zahnarzt, Herr Fink'],
+  ['wanneer is de tandarts', 'Tandarts op de Markt'],
+  ['cuándo es el dentista', 'Dentista con Lola'],
+  // Only a part of it is kept, or nothing was asked.
+  ['What does a dentist earn in Peru?', ''],
+  ['The dentist was nice', ''],
+])('“%s” without a model tells “%s”', (question, told) => {
+  const titles = [
+    'Dentist, Mill Lane',
+    'Zahnarzt, Herr Fink',
+    'Tandarts op de Markt',
+    'Dentista con Lola',
+    'Trip to Peru',
+  ]
+  for (const title of titles) createTracked104(state.tracked104, { title, due: '2026-12-17' }, 0)
+  const lines = knownFor(question).split('\n').slice(1)
+  if (told) expect(lines.join('\n')).toContain(told)
+  else expect(lines).toEqual([])
 })

@@ -2,6 +2,7 @@ import { factSource72 } from '#memory/facts/facts'
 import { recallFacts } from '#memory/facts/facts-for-question'
 import { nameOf } from '#memory/facts/name-of-user'
 import { getSummary67, listFacts76, readLongTerm } from '#memory/memory'
+import { keptAsAsked } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
 import { begunLarge } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
@@ -33,7 +34,7 @@ export function whatIsKnown(question: string): string {
 const asksName = saying('asksName')
 
 /**
- * What the app can tell by itself where no model is connected: "What's my name?", "What's our babysitter called?" Empty where nothing
+ * What the app can tell by itself where no model is connected: "What's my name?", "What's our babysitter called?", "When is the dentist?" Empty where nothing
  * that is known has to do with the question.
  */
 export function knownFor(question: string): string {
@@ -41,7 +42,8 @@ export function knownFor(question: string): string {
   const name = asksName.test(question) ? nameOf(readLongTerm().identity) : ''
   if (name) return words('yourName', { name })
   const facts = isQuestion(question) && says(question, 'own') ? recallFacts(question) : []
-  return facts.length > 0 ? [words('known'), ...facts.map((fact) => `- ${fact}`)].join('\n') : ''
+  const kept = isQuestion(question) && facts.length === 0 ? keptAsAsked(question) : facts
+  return kept.length > 0 ? [words('known'), ...kept.map((one) => `- ${one}`)].join('\n') : ''
 }
 
 /** A summary is written for models, under headings that say "none" where there is nothing. */

@@ -17,6 +17,15 @@ test.each([
   ['600 Euro fürs Fahrrad sparen', ['150 Euro gespart', 'noch 50 € von Oma'], '200 EUR', '400 EUR'],
   ['Walk 10 km', ['6 km', '5 km'], '11 km', ''],
   ['Read 12 books', ['book number 3', 'book number 4'], '', ''],
+  ['Read the 66 books of the Bible', ['1 book', '1 book'], '2', '64'],
+  ['Aprender 500 kanjis', ['8 kanjis', '11 kanjis'], '19', '481'],
+  ['Przeczytać 30 książek', ['1 książka', '1 książka'], '2', '28'],
+  ['12 Bücher lesen', ['1 Buch'], '', '11'],
+  ['Accorder 150 pianos en 2027', ['3 pianos', '2 pianos ce matin'], '5', '145'],
+  // Of what else was told, nobody knows whether it was one more.
+  ['Read 12 books', ['1 book', 'Emma was great'], '', ''],
+  ['Do 20 push-ups a day', ['20 push-ups', '20 push-ups'], '', ''],
+  ['Save for 2 weeks in Rome', ['2 weeks'], '', ''],
 ])('for “%s”, %j is “%s” in all, and “%s” are left', (title, texts, sum, left) => {
   const entries = texts.map((text, at) => ({ id: `${at}`, at, text }))
   expect(doneInAll({ title, entries }, '')).toEqual({ sum, left })

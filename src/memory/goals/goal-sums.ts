@@ -1,10 +1,11 @@
 import type { Goal } from '#core/records'
 import { amountText } from '#memory/log/life-sums'
 import { withHalves } from '#memory/log/log-words'
+import { isOneWord } from '#rules/language/titles'
 import { type Amount, amountsIn, convert } from '#rules/records/amounts'
 import { metricNamed, rounded } from '#rules/records/measures'
 import { saying } from '#wishes/patterns'
-import { is, said as spoken } from '#wishes/said'
+import { folded, is, said as spoken } from '#wishes/said'
 
 /** What adds up: of what somebody weighs, two entries make no sum. */
 const summed: readonly Amount['of'][] = ['distance', 'time', 'volume', 'money', 'steps']
@@ -21,7 +22,8 @@ export function doneInAll({ title, entries }: Pick<Goal, 'title' | 'entries'>, s
   // "Save 600 for a bike" names no currency.
   const isSaving = metricNamed(title) === 'savings'
   const [aim, ...others] = amountsIn(title, true).filter(({ unit, of }) => (unit ? summed.includes(of) : isSaving))
-  if (!aim || others.length > 0) return { sum: '', left: '' }
+  if (!aim) return thingsInAll(title, entries, said)
+  if (others.length > 0) return { sum: '', left: '' }
   const isAlike = ({ unit, of }: Amount) => of === aim.of && (of !== 'money' || unit === aim.unit)
   const done = entries.flatMap(({ text }) => {
     const told = withHalves(text)
@@ -52,3 +54,31 @@ export function doneInAll({ title, entries }: Pick<Goal, 'title' | 'entries'>, s
   }
 }
 const byNow = saying('byNow')
+
+/** "1 book" and "2 books", for "Read 12 books". One that tells no such number may be another book, so there is no sum then. */
+function thingsInAll(title: string, entries: Goal['entries'], said: string): Done {
+  const [aim, ...others] = thingsIn(title)
+  const done = entries.map(({ text }) => thingsIn(text).find(({ name }) => isSameThing(name, aim?.name ?? '')))
+  const isTold = done.every((one) => one !== undefined) && !entries.some(({ text }) => byNow.test(text))
+  if (!aim || others.length > 0 || !isTold || isEachTime.test(title)) return { sum: '', left: '' }
+  const sum = done.reduce((before, { value }) => before + value, 0)
+  return {
+    sum: done.length > 1 ? amountText(sum, '', said) : '',
+    left: sum > 0 && sum < aim.value ? amountText(aim.value - sum, '', said) : '',
+  }
+}
+
+/** What each number counts, by the word behind it. "In 2027" counts nothing. */
+const thingsIn = (text: string): { value: number; name: string }[] =>
+  amountsIn(text).flatMap(({ value, unit, end }) => {
+    const [, name = ''] = /^\s(\p{L}{3,})/u.exec(text.slice(end)) ?? []
+    return name && !unit && !is(spoken(name).pieces[0], 'little', 'time', 'when') ? { value, name: folded(name) } : []
+  })
+
+/** "Książka" and "książek", "libro" and "libri" */
+const isSameThing = (one: string, other: string): boolean =>
+  isOneWord(one, other) || (one.slice(0, 4) === other.slice(0, 4) && Math.abs(one.length - other.length) < 3)
+
+/** "20 push-ups a day" are no 20 in all. */
+const isEachTime =
+  /(?<!\p{L})(?:an?|per|each|every|pro|am|jede[nrs]?|die|al|a la|por|cada|par|chaque|alla|ogni|ao|na|elke|co) (?:day|week|month|tag|woche|monat|d[ií]a|semana|mes|jour|semaine|mois|giorno|settimana|mese|m[êe]s|dag|maand|dzień|tydzień)(?!\p{L})|dziennie|täglich|daily/iu

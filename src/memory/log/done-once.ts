@@ -7,6 +7,7 @@ import { endsAsQuestion, logIt, today } from '#memory/log/log-words'
 import { restOf } from '#memory/notes/rest-of-sentence'
 import { isCapable } from '#models/is-set-up'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { numberWords } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge, oneLine } from '#rules/text'
@@ -101,16 +102,19 @@ const isOne = (piece?: Piece): boolean => is(piece, 'some') || numberWords.get(p
 
 /**
  * "He's wet the bed already" is one more of what was logged as “Tyler wet the bed”. The first time, a capable model alone is believed that it is to be
- * counted: one at home takes many a story for a deed.
+ * counted: one at home takes many a story for a deed. Of what no list knows, any model reads more than the words would tell.
  */
 function isDeed(written: string, order: string, message: string): boolean {
   const isStory = says(message, 'not', 'no', 'asks', 'show') || isQuestion(message)
-  const isBelieved = isCapable() && written === oneLine(order)
+  const isBelieved = (isCapable() || isUnlisted(message)) && written === oneLine(order)
   const shared = sharedWords(written, message)
-  // "Took ibuprofen", of what has no other name
-  const isAgain = shared === 1 && isCounted(written) && message.length <= longestDeed && beginsWithDeed(message)
+  // "Took ibuprofen", of what has no other name, and "he's had the other one", of which only a model knows what it was
+  const isAgain = shared < 2 && isCounted(written) && message.length <= longestDeed && tellsDeed(message)
   return !isStory && (isAgain || (shared > 1 && (isCounted(written) || isBelieved)))
 }
+
+/** "Migraine again, took the other one". Of what no list knows, "heeft ze gehad" asks nothing. */
+const tellsDeed = (message: string): boolean => isUnlisted(message) || message.split(eachPart).some(beginsWithDeed)
 
 const mostBeside = 5
 

@@ -1,4 +1,6 @@
 import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
+import { speaksOf } from '#memory/log/life-sums'
+import { LIFE98_METRICS } from '#rules/records/measures'
 import { folded } from '#wishes/said'
 
 export function latestLogged(): LifeEntry | null {
@@ -16,3 +18,7 @@ export function countedNow(): string | null {
 /** Something was logged under that very name. */
 export const isCounted = (name: string): boolean =>
   lifeLog98List().some((one) => one.kind === 'health' && folded(one.metric) === folded(name))
+
+/** A text speaks of what is counted under a name of its own: "Biscuit's insulin", and no kilometres. */
+export const isCountedIn = (text: string): boolean =>
+  lifeLog98List().some((one) => one.kind === 'health' && !LIFE98_METRICS.has(one.metric) && speaksOf(text, one.metric))

@@ -1,4 +1,4 @@
-import { metricNamed } from '#rules/records/measures'
+import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
 import { living } from '#wishes/kin'
 import { sayingOf } from '#wishes/patterns'
 import { folded, isFiller, says } from '#wishes/said'
@@ -41,10 +41,16 @@ const ofFamily = new RegExp(
   `(?<=(?:${ofBody})\\s(?:of|von|vom|van|der|del?|di|do|da|du|della|dello)\\s(?:(?:the|my|our|la|mein\\p{L}*|unser\\p{L}*|mi|mon|ma|mi[ao]|meu|minha)\\s)?)(${living})(?!\\p{L})|^\\s*(?:(?:the|my|our)\\s)?(${living})(?=\\s(?:${ofBody})(?!\\p{L}))`,
   'iu',
 )
-/** "Weight Tibbles 5.1 kg", as models write it. "Pulse Resting 58" is the user's own. */
+/**
+ * "Weight Tibbles 5.1 kg", as models write it. "Pulse Resting 58" is the user's own, and so is "Morning weight 71": only of what weighs less than any
+ * grown-up the name may stand first, as in "Lou gewicht 4,6 kg".
+ */
 function weighedIn(text: string): RegExpExecArray | null {
   const found = /(?<=^\s*\p{L}+\s)(?!Loss\s)(\p{Lu}[\p{L}-]+)(?=\s\d)/u.exec(text)
-  return found && metricNamed(text.slice(0, found.index).trim()) === 'weight' ? found : null
+  if (found && metricNamed(text.slice(0, found.index).trim()) === 'weight') return found
+  const first = /^\s*(\p{L}[\p{L}-]+)(?=\s(\p{L}+):? (\d+(?:[.,]\d+)?)(?:\s?kg)?(?!\d))/u.exec(text)
+  const isLight = first !== null && Number(first[3]!.replace(',', '.')) < LIFE98_METRICS.get('weight')!.least
+  return isLight && metricNamed(first[2]!) === 'weight' && metricNamed(first[1]!) === '' ? first : null
 }
 const myself =
   /^(?:i|i'm|i've|we|ich|wir|yo|nosotr[oa]s|je|j'ai|on|nous|io|noi|eu|it|es|this|that|das|ça|ca|me|mich|mir|who|wer|quien|qui|chi|quem)$/i

@@ -127,7 +127,11 @@ export function rhythmIn(text: string): { time: SpokenTime; left: string } | nul
     clock ? [clock, ...(moreClocks ?? [])] : [],
   )
   const hours = each.said.everyMinutes! / 60
-  if (!start || others.length > 0 || hours < leastApart || 24 % hours !== 0) return { time: each, left }
+  // "Every 3 hours from 16:30" would be eight of them.
+  const isFrequent = hours < leastApart || 24 % hours !== 0
+  if (start && others.length === 0 && isFrequent)
+    return { time: { ...each, said: { ...each.said, clock: start } }, left }
+  if (!start || others.length > 0) return { time: each, left }
   const clocks = Array.from({ length: 24 / hours }, (_, at) => ({
     ...start,
     h: (start.h + at * hours) % 24,
@@ -425,7 +429,7 @@ export function argumentsFor(time: SpokenTime, thing: string, now: number, zone:
 }
 /** "Granddad's wake" is none of it. */
 const wakesSomeone =
-  /^(?:to )?(?:wake|get \p{L}.* up$)(?!\p{L})|(?<!\p{L})(?:(?:auf|zu)*wecken|despertar\p{L}*|réveiller|svegliar\p{L}*|acordar|wakker maken|o?budzić)(?!\p{L})|叫醒/iu
+  /^(?:to )?(?:wake|get \p{L}.* up$)(?!\p{L})|(?<!\p{L})(?:wake[ -]?up(?![ -](?:light|lamp))|weckruf|geweckt|(?:auf|zu)*wecken|despertar\p{L}*|réveiller|svegliar\p{L}*|acordar|wakker maken|o?budzić)(?!\p{L})|叫醒/iu
 const naps =
   /(?<!\p{L})(?:nap|siesta|sieste|mittagsschlaf|nickerchen|pisolino|soneca|sesta|dutje|drzemk\p{L}+)(?!\p{L})|午睡/iu
 

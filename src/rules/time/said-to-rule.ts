@@ -74,7 +74,8 @@ function withOneHour(said: Said, now: number, zone: string): RuleArguments | nul
   if (said.everyMinutes) {
     // "Drops every 2 hours today" ends tonight.
     const until = said.plusDays === 0 ? `${dayText(today)} 23:59` : ''
-    return { every_minutes: said.everyMinutes, ...(until && { until }) }
+    const start = hourOf(said)
+    return { every_minutes: said.everyMinutes, ...(start && { start: hourOfDay(start) }), ...(until && { until }) }
   }
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
   const isToCome = (time: WallTime) => instantIn(time, zone) > now

@@ -2,6 +2,7 @@ import { isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { goalsOpen } from '#memory/goals/goal-progress'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
@@ -90,7 +91,7 @@ const quoted: Fillers = {
   idea: { what: textBy(...kept) },
   goal: { what: textBy(withoutOtherDeeds, ...kept), until: lastDay, done: textBy(...kept) },
   track: { what: textBy(withoutOtherDeeds, ...kept), until: lastDay },
-  progress: { what: textBy(...kept) },
+  progress: { what: (gap) => oneForGoal(gap) || textBy(...kept)(gap) },
   edit: { text: (gap) => (isDayOf(gap) ? lastDay : textBy(...kept))(gap) },
   log: { what: entry },
   list: { what: thingsToAdd },
@@ -320,6 +321,13 @@ function orderedBefore({ order: { wish }, column, value, first, own, turn }: Gap
   const isForOther = before !== '' && tellingIn(whom).length > 0
   if (isForOther) return areAllIn(tellingIn(first), `${before} ${whom}`) ? first : `${asPointed(value)}: “${before}”`
   return wish.name === 'log' ? withoutDay(before) : before
+}
+
+/** "Exodus done", of the goal to read 66 books: “1 book” holds no word of anybody else. */
+function oneForGoal({ first }: Gap): string {
+  const [one, ...others] = amountsIn(first)
+  const isOne = one?.value === 1 && others.length === 0
+  return isOne && goalsOpen().some(({ title }) => areAllIn(tellingIn(first), title)) ? first : ''
 }
 
 /** "Write that down": who has read the question, too, says of what the answer was. */
