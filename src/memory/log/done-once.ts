@@ -101,20 +101,30 @@ function countsOneIn(message: string, written: string): boolean {
 const isOne = (piece?: Piece): boolean => is(piece, 'some') || numberWords.get(piece?.text.toLowerCase() ?? '') === 1
 
 /**
- * "He's wet the bed already" is one more of what was logged as “Tyler wet the bed”. The first time, a capable model alone is believed that it is to be
- * counted: one at home takes many a story for a deed. Of what no list knows, any model reads more than the words would tell.
+ * "He's wet the bed already" is one more of what was logged as “Tyler wet the bed”, and "sie hat ihn wieder gekriegt" of her syrup. The first time, a capable
+ * model alone is believed that it is to be counted, or one that reads what no list knows: one at home takes many a story for a deed, unless its hour was told.
  */
 function isDeed(written: string, order: string, message: string): boolean {
-  const isStory = says(message, 'not', 'no', 'asks', 'show') || isQuestion(message)
-  const isBelieved = (isCapable() || isUnlisted(message)) && written === oneLine(order)
+  const parts = message.split(eachPart)
+  if (says(message, 'not', 'no', 'show') || parts.some(isQuestion)) return false
   const shared = sharedWords(written, message)
-  // "Took ibuprofen", of what has no other name, and "he's had the other one", of which only a model knows what it was
-  const isAgain = shared < 2 && isCounted(written) && message.length <= longestDeed && tellsDeed(message)
-  return !isStory && (isAgain || (shared > 1 && (isCounted(written) || isBelieved)))
+  if (isCounted(written)) return shared > 1 || (message.length <= longestDeed && tellsOfIt(message, parts))
+  const isBelieved = isCapable() || isUnlisted(message) || wasAtHour(message)
+  return isBelieved && written === oneLine(order) && shared > (isUnlisted(message) ? 0 : 1)
 }
 
-/** "Migraine again, took the other one". Of what no list knows, "heeft ze gehad" asks nothing. */
-const tellsDeed = (message: string): boolean => isUnlisted(message) || message.split(eachPart).some(beginsWithDeed)
+/** "Took the other one", and neither "my tablets" nor "tablets so far" */
+const tellsOfIt = (message: string, parts: readonly string[]): boolean =>
+  parts.some(beginsWithDeed) || !(says(message, 'own', 'all', 'count') || asksOfLog.test(message))
+const asksOfLog = saying('asksOfLog')
+
+/** "Lisa had her syrup at one", and neither "the film begins at one" nor "the train left at one" */
+function wasAtHour(message: string): boolean {
+  const { h, mi } = partsIn(Date.now(), userZone())
+  const [hour, ...others] = timesIn(message).flatMap(({ said }) => said.clock ?? [])
+  return hour !== undefined && others.length === 0 && hour.h * 60 + hour.mi <= h * 60 + mi && hadOrGiven.test(message)
+}
+const hadOrGiven = saying('hadOrGiven')
 
 const mostBeside = 5
 

@@ -369,6 +369,7 @@ export const de = {
   asksOfWording:
     /wie sagt man|was heißt|ist das so richtig|(?:kannst du )?(?:prüf|korrigier)e? mein (?:deutsch|englisch|französisch|spanisch|italienisch)/u,
   praisesYou: /du bist (?:eine?|der|die|so|echt|wirklich|einfach|zu) \p{L}+(?: \p{L}+)?/u,
+  hadOrGiven: /bekommen|gekriegt|genommen|gegeben|gehabt/u,
   hasBeen: /(?:ich )?(?:war|bin|hab(?:e)?)(?: ich)?/u,
   atMeal: /(?:zum|zu) (?:frühstück|mittag(?:essen)?|abend(?:essen|brot))/u,
   dayOrPart: /tag|(?:vor|nach)?mittag|morgen|abend|nacht|woche(?:nende)?|zeit/u,

@@ -472,6 +472,8 @@ export const en = {
     /how (?:do|would|can) (?:you|i|we) say|is this (?:right|correct)|(?:(?:can|could) you )?(?:check|correct) my (?:english|german|french|spanish|italian|grammar|spelling)/u,
   praisesYou: /(?:you['’]?re|you are|ur|u r) (?:an?|the|so|such|too|very|really|just) \p{L}+(?: \p{L}+)?/u,
 
+  // “Lisa had her syrup at one”
+  hadOrGiven: /had|took|taken|gave|given/u,
   // “Went to the gym today”
   hasBeen:
     /(?:i(?:['’]ve| have)? )?(?:just |also )?(?:went|been|did|had|took|taken|gave|given|played|trained|was at|drank|ate)/u,

@@ -345,6 +345,7 @@ export const es: Patterns = {
   onlyIf: /si (?:llueve|nieva|hace|hay|puedo|tengo)/u,
   asksOfWording: /c[oó]mo se dice|est[aá] bien dicho|corrige mi (?:español|inglés)/u,
   praisesYou: /eres (?:una?|el|la|lo|muy|tan) \p{L}+(?: \p{L}+)?/u,
+  hadOrGiven: /(?:he|ha|hemos|han) (?:tomado|dado)|tomé|tomó|di|dio/u,
   hasBeen:
     /(?:yo )?(?:(?:(?:me|les?) )?he (?:ido|estado|hecho|dado|tomado|bebido|comido)|fui|estuve|hice|(?:me )?(?:tomé|bebí|comí))/u,
   atMeal: /(?:para|de) (?:desayunar|desayuno|almorzar|almuerzo|comer|cenar|cena)/u,

@@ -313,6 +313,7 @@ export const fr: Patterns = {
   onlyIf: /s['’]il|si (?:je|on|elle)/u,
   asksOfWording: /comment (?:dit-on|on dit|dire)|c['’]est correct|corrige mon (?:français|anglais)/u,
   praisesYou: /(?:t['’]es|tu es) (?:une?|le|la|trop|vraiment|si) \p{L}+(?: \p{L}+)?/u,
+  hadOrGiven: /pris|donné/u,
   hasBeen: /(?:je suis |suis )all[ée]e?|(?:j['’]|je (?:lui|leur) )ai (?:été|fait|donné|bu|pris|mangé)|bu|mangé/u,
   atMeal: /(?:au|pour le) (?:petit[ -]déj(?:euner)?|déjeuner|dîner|midi)/u,
   dayOrPart: /journée|jour|matinée|matin|après-midi|soirée|soir|nuit|semaine|week-end|moment/u,

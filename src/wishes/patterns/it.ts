@@ -306,6 +306,7 @@ export const it: Patterns = {
   onlyIf: /se (?:piove|nevica|fa|c['’]è|posso|riesco)/u,
   asksOfWording: /come si dice|è corretto|correggi il mio (?:italiano|inglese)/u,
   praisesYou: /sei (?:una?|un['’]|il|la|troppo|proprio|così) \p{L}+(?: \p{L}+)?/u,
+  hadOrGiven: /preso|presa|dat[oa]/u,
   hasBeen:
     /(?:sono (?:andat[oa]|stat[oa])|(?:gli |le )?ho (?:appena )?(?:fatto|dato|bevuto|preso|mangiato)|bevuto|mangiato)/u,
   atMeal: /(?:a|per) (?:colazione|pranzo|cena)/u,

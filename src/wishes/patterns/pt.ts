@@ -279,6 +279,7 @@ export const pt: Patterns = {
   onlyIf: /se (?:chover|nevar|fizer|der|eu)/u,
   asksOfWording: /como se diz|est[aá] correto|corrige o meu (?:português|inglês)/u,
   praisesYou: /(?:você|vc|tu) (?:é|és) (?:uma?|o|a|muito|tão|demais) \p{L}+(?: \p{L}+)?/u,
+  hadOrGiven: /tomei|tomou|dei|deu/u,
   hasBeen: /(?:eu )?(?:fui|estive|fiz|tomei|bebi|comi)/u,
   atMeal: /(?:ao|no|para o) (?:pequeno[ -]almoço|café da manhã|almoço|jantar)/u,
   dayOrPart: /dia|manhã|tarde|noite|semana|fim de semana/u,

@@ -107,7 +107,7 @@ function onceAsTold(written: string, { value, own, order, lines, turn }: Gap): s
   const spans = span ? toldOf(asPointed(order.found.what ?? ''), { messages }, spansTold)?.told : undefined
   if (spans && !spans.includes(span!)) return spans.length === 1 ? `in ${spans[0]} minutes` : told
   // "Vor dem Zug nach Linz" is no time after it.
-  if (!at || (!before && behindIt.test(told))) return written
+  if (!at || (!before && (behindIt.test(told) || isSaidWhole(own, at)))) return written
   const zone = userZone()
   const { minutes = isDayBefore(told) ? aDay : 0, event: behind = '' } = before ?? {}
   // "The day before at 5pm" names nothing.
@@ -169,6 +169,13 @@ function onceAsTold(written: string, { value, own, order, lines, turn }: Gap): s
   return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, zone))}`
 }
 const eachYear = /^every year on /i
+
+/** "I'll pick it up on the 7th, tell me at 8": both are the user's own words, whatever day the letter has. */
+function isSaidWhole(own: string, at: WallTime): boolean {
+  const times = timesIn(own)
+  const isDay = times.some((time) => hasDay(time) && momentAt(time).startsWith(dayText(at)))
+  return isDay && times.some(({ said }) => said.clock !== undefined && isSameOnDial(said.clock, at))
+}
 
 /** "Put the Saturday in my calendar", of a fair next week */
 export function isDayTold(said: string, written: string, chat: Chat): boolean {
