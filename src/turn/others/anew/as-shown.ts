@@ -3,6 +3,7 @@ import { surelyOwn } from '#chats/others-words'
 import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { calledPlainly } from '#rules/asks/reminder-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import type { Amount } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
@@ -12,7 +13,7 @@ import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause, isSaidIn, longestMatter, withoutQuestions } from '#turn/orders/as-read'
 import type { Step } from '#turn/others/anew/fill-text'
 import { aNumber, asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
-import { answersOf, mostThat } from '#turn/others/anew/parts-read'
+import { answersOf, mostThat, closest as partLike } from '#turn/others/anew/parts-read'
 import { denies, numbersIn } from '#turn/others/data-in-texts'
 import {
   areAllIn,
@@ -84,12 +85,17 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   const there = closest(about, meant, isAll ? [] : tellingIn(asPointed(value)))
   const read = (wish.keeps === 'deeds' && sentenceOf(value, there)) || sentencesMeant(about, there)
   if (!read) return written
+  // The whole message is no name for what is to be done.
+  const isSaidNow = isAll && wish.keeps === 'deeds' && !there?.isAnswer && own.includes(read.trim())
+  if (isSaidNow) return thingSaid(own) || partNaming(text, own)
   const said = isAll ? ownThing(text, `${there?.asked} ${read}`, own, wish, value) : ''
   if (said) return withRead(value, said)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (asksForLanguage(own)) return `${written} (“${read}”)`
   return wish.name === 'list' ? read : withRead(head, asAsked(read), !there?.isAnswer && !there?.isReminder)
 }
+
+const eachPart = /(?<=[,;.!?])\s+/
 
 /** "Save the number", of an answer that tells of a visit, and in one sentence where to ring. Of two numbers the rest tells whose they are. */
 function tellingNumber(read: string): string {
@@ -107,8 +113,11 @@ function ownThing(text: string, read: string, own: string, { keeps }: Wish, valu
   const telling = tellingIn(text)
   const named = telling.filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
   if (keeps !== 'deeds' || isAnyIn(named.length > 0 ? named : telling, read)) return ''
-  return thingSaid(own) || (named.length > 0 && own.length < longestAsked ? own : '')
+  return thingSaid(own) || (named.length > 0 && own.length < longestAsked ? partNaming(text, own) : '')
 }
+
+/** "Get cash out", of "also need to get cash out, say the 12th at lunchtime" */
+const partNaming = (text: string, own: string): string => calledPlainly(partLike(text, own.split(eachPart)))
 
 /** "Track the tax", of a letter about the parking permit as well: what is to be done is told in one sentence. */
 function sentenceOf(value: string, { text }: Shown = { text: '', asked: '' }): string {
