@@ -17,6 +17,9 @@ const catalogue = (room: string, tongue: string) => read(`${room}/says/${tongue}
 const english = new Map(rooms.map((room) => [room, catalogue(room, 'en')]))
 const server = (tongue: string): Sentences => JSON.parse(readFileSync(`server/says/${tongue}.json`, 'utf8'))
 const tongues = readdirSync('src/core/tongues').map((file) => file.replace('.ts', ''))
+/** These have what is said about reminders, notes and lists, and all else in English. */
+const everyday: Readonly<Record<string, readonly string[]>> = { nl: ['memory', 'rules', 'schedule', 'turn'] }
+const isSpoken = (room: string, tongue: string) => everyday[tongue]?.includes(room) ?? true
 
 /** The names of what a sentence is filled with. */
 function gapsOf(sentence: string): string[] {
@@ -29,15 +32,14 @@ function gapsOf(sentence: string): string[] {
 const balance = (sentence: string) =>
   [...sentence].reduce((open, letter) => open + (letter === '{' ? 1 : letter === '}' ? -1 : 0), 0)
 
-test.each(rooms.flatMap((room) => tongues.map((tongue) => [room, tongue] as const)))(
-  'what “%s” says is there in “%s”',
-  (room, tongue) => {
-    const own = catalogue(room, tongue)
-    expect(Object.keys(own)).toEqual(Object.keys(english.get(room)!))
-    const faulty = Object.entries(own).filter(([, sentence]) => !sentence || balance(sentence) !== 0)
-    expect(faulty).toEqual([])
-  },
-)
+test.each(
+  rooms.flatMap((room) => tongues.flatMap((tongue) => (isSpoken(room, tongue) ? [[room, tongue] as const] : []))),
+)('what “%s” says is there in “%s”', (room, tongue) => {
+  const own = catalogue(room, tongue)
+  expect(Object.keys(own)).toEqual(Object.keys(english.get(room)!))
+  const faulty = Object.entries(own).filter(([, sentence]) => !sentence || balance(sentence) !== 0)
+  expect(faulty).toEqual([])
+})
 
 test.each(tongues)('what the server says by itself is there in “%s”', (tongue) => {
   expect(Object.keys(server(tongue))).toEqual(Object.keys(server('en')))
@@ -95,7 +97,9 @@ function* toldIn(node: unknown): Generator<{ key: string; values: string[] | nul
 }
 
 const needs = (room: string, key: string) =>
-  ['en', ...tongues].flatMap((tongue) => gapsOf(catalogue(room, tongue)[key] ?? ''))
+  ['en', ...tongues.filter((tongue) => isSpoken(room, tongue))].flatMap((tongue) =>
+    gapsOf(catalogue(room, tongue)[key] ?? ''),
+  )
 
 test('each sentence is told somewhere, and given all that it needs', () => {
   const code = new Map(

@@ -145,7 +145,7 @@ test.each([
     written = answer
     const when = text.replace(/^.*?(?=elke|over|als)/, '')
     const order = orderOf({ text: 'Chain', args: { at: when } }, text, false, chat, when)
-    expect(await say(text, order)).toContain(left.length > 0 ? 'Chain' : 'I need a time')
+    expect(await say(text, order)).toContain(left.length > 0 ? 'Chain' : 'Wanneer')
     expect(times()).toEqual(left.map((time) => `Chain: ${time}`))
     written = ''
   },
