@@ -15,6 +15,9 @@ export function formulaAt(text: string, column: string, row: number): string {
   return endingAbove(known.join(''), column, row)
 }
 
+/** Lies on the letter before it, in cells and other places that know no struck out words. */
+export const stroke = '\u0336'
+
 /** An amount that is only a text. */
 const roughly = /^(?:about|approx\.?|around|ca\.?|circa|etwa|rund|unos|unas|environ|约|大约)?[^\p{L}\d]{0,3}\d/iu
 
@@ -35,7 +38,8 @@ export function isMissummed(formula: string, rows: readonly (readonly (Formed | 
         return isOwn(format) ? (/"[^"]*"/.exec(format!)?.[0] ?? []) : []
       }),
     )
-    const isPassedOver = (cell: Formed | string) => typeof cell === 'string' && roughly.test(cell)
+    const isPassedOver = (cell: Formed | string) =>
+      typeof cell === 'string' && !cell.includes(stroke) && roughly.test(cell)
     return units.size > 1 || cells.some(isPassedOver)
   })
 }

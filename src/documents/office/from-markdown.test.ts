@@ -2,6 +2,7 @@ import { unzipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { deckFrom, documentFrom, slideStarts, workbookFrom } from '#documents/office/from-markdown'
 import { papers } from '#documents/office/papers.fixture'
+import { runsOf } from '#documents/office/rich-text'
 import { validateSpec116 } from '#documents/office/slides'
 import { compileWorkbook116 } from '#documents/office/workbook'
 import { markdownBlocks } from '#documents/pdf/blocks'
@@ -62,6 +63,18 @@ test('Chinese words are bold without blanks around them, and "~5" keeps its sign
   expect(markdownBlocks('请看**“重点”**内容，~5到~10元')[0]).toMatchObject({
     spans: [{ text: '请看' }, { text: '“重点”', bold: true }, { text: '内容，' }, { text: '~5到' }, { text: '~10元' }],
   })
+})
+
+test('what is struck out holds in no document that is made of it', () => {
+  const text = 'The fee is ~~90~~ 80 euros, **~~not~~ more**, ~5 to ~7.'
+  expect(documentFrom(text, '').blocks).toEqual([
+    { type: 'paragraph', text: 'The fee is ~~90~~ 80 euros, ~~not~~ **more**, ~5 to ~7.' },
+  ])
+  expect(runsOf('~~90~~ 80')).toEqual([{ text: '90', isStruck: true }, { text: ' 80' }])
+  expect(markdownBlocks('~~90~~')[0]).toMatchObject({ spans: [{ text: '90', struck: true }] })
+  const table = '| What | Price |\n|---|---|\n| Roof | ~~900~~ 800 |\n| Door | ~~70~~ |\n| All | =SUM(B2:B3) |'
+  const [{ rows } = {}] = workbookFrom(table, '').sheets ?? []
+  expect(rows?.map((cells) => cells[1])).toEqual(['Price', { v: 800 }, '7\u03360\u0336', { f: '=SUM(B2:B3)' }])
 })
 
 test('headings begin slides, quotations are notes, and numbers a chart without their sum', () => {

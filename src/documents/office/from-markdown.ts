@@ -1,6 +1,6 @@
 import { cellOf, type Formed, formatOfFormula, isOwn, shownText, usualFormat } from '#documents/office/cell-forms'
 import { letterToCol116 } from '#documents/office/cell-names'
-import { formulaAt, withSheets } from '#documents/office/cells-of-text'
+import { formulaAt, stroke, withSheets } from '#documents/office/cells-of-text'
 import type { Chart } from '#documents/office/chart'
 import { chartLine } from '#documents/office/chart-line'
 import { constantOf, recalcWorkbook116 } from '#documents/office/formulas'
@@ -25,15 +25,25 @@ export const finished = (text: string): string => text.replace(/\.{3,}/g, '…')
 
 /** Text with the signs that the writers of documents know. */
 function marked(spans: readonly Span[]): string {
-  const signed = spans.map(({ text, bold, italic, code, href }) => {
+  const signed = spans.map(({ text, bold, italic, code, href, struck }) => {
     if (!text.trim()) return text
-    if (href) return `[${text}](${href})`
-    return code ? `\`${text}\`` : bold ? `**${text}**` : italic ? `*${text}*` : text
+    if (href && !struck) return `[${text}](${href})`
+    const sign = struck ? '~~' : code ? '`' : bold ? '**' : italic ? '*' : ''
+    // Next to a blank it would mean nothing.
+    return text.replace(/^(\s*)([\s\S]*?)(\s*)$/, `$1${sign}$2${sign}$3`)
   })
   return finished(signed.join(''))
 }
 
-const plain = (spans: readonly Span[]) => finished(spans.map(({ text }) => text).join('')).trim()
+/** Where nothing can be struck out by its look, as in a cell: “~~900~~ 800” is 800, and a lone “~~70~~” no number that counts. */
+function plain(spans: readonly Span[]): string {
+  const valid = spans.filter(({ struck }) => !struck)
+  const isLeft = valid.some(({ text }) => text.trim())
+  const text = (isLeft ? valid : spans).map((span) =>
+    span.struck ? span.text.replace(/\S/g, `$&${stroke}`) : span.text,
+  )
+  return finished(text.join('')).trim()
+}
 type Text = Extract<Block, { kind: 'text' }>
 type Table = Extract<Block, { kind: 'table' }>
 

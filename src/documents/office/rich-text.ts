@@ -4,23 +4,25 @@ export interface Run {
   isBold?: boolean
   isItalic?: boolean
   isCode?: boolean
+  isStruck?: boolean
   /** Where it leads when it is pressed. */
   href?: string
 }
 
 const marked =
-  /\*\*(?=\S)([^*\n]+?)(?<=\S)\*\*|(?<![\w*])\*(?=\S)([^*\n]+?)(?<=\S)\*(?![\w*])|`([^`\n]+)`|\[([^[\]\n]+)\]\(((?:https?:|mailto:|tel:)[^\s()]+)\)/g
+  /\*\*(?=\S)([^*\n]+?)(?<=\S)\*\*|(?<![\w*])\*(?=\S)([^*\n]+?)(?<=\S)\*(?![\w*])|`([^`\n]+)`|~~(?=\S)([^~\n]+?)(?<=\S)~~|\[([^[\]\n]+)\]\(((?:https?:|mailto:|tel:)[^\s()]+)\)/g
 
 /** Models write Markdown wherever they can: in a document its signs become what they mean. */
 export function runsOf(text: string): Run[] {
   const runs: Run[] = []
   let from = 0
   for (const found of text.matchAll(marked)) {
-    const [whole, bold, italic, code, name, href] = found
+    const [whole, bold, italic, code, struck, name, href] = found
     runs.push({ text: text.slice(from, found.index) })
     if (bold) runs.push({ text: bold, isBold: true })
     else if (italic) runs.push({ text: italic, isItalic: true })
     else if (code) runs.push({ text: code, isCode: true })
+    else if (struck) runs.push({ text: struck, isStruck: true })
     else runs.push({ text: name!, href })
     from = found.index + whole.length
   }

@@ -239,7 +239,7 @@ function para116(text: string, deck: DeckLook, { bold, size, level, number, colo
   const language = deck.language || 'en-GB'
   const lines = text.split(/\r\n?|\n/).map((line, place) => {
     const runs = runsOf(line).map((run) => {
-      const look = xml`${size && xml` sz="${size}"`}${(bold || run.isBold) && xml` b="1"`}${run.isItalic && xml` i="1"`}`
+      const look = xml`${size && xml` sz="${size}"`}${(bold || run.isBold) && xml` b="1"`}${run.isItalic && xml` i="1"`}${run.isStruck && xml` strike="sngStrike"`}`
       return xml`<a:r><a:rPr lang="${language}"${look} dirty="0">${fill}</a:rPr><a:t>${run.text}</a:t></a:r>`
     })
     return place === 0 ? runs : [xml`<a:br/>`, ...runs]

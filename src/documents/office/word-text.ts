@@ -80,11 +80,12 @@ function plainRun(run: Run, look: Look, more?: Xml): Xml {
 function lookOf(run: Run, { style = '', isBold, isDeleted, isTurned }: Look, more?: Xml): Xml {
   const bold = (run.isBold || isBold || (/^(?:Heading|Title)/.test(style) && !isDeleted)) && xml`<w:b/><w:bCs/>`
   const italic = run.isItalic && xml`<w:i/><w:iCs/>`
+  const struck = run.isStruck && xml`<w:strike/>`
   const link = run.href && xml`<w:color w:val="0563C1"/>`
   const size = style && sizeXml(sizes[style] ?? plainSize)
   const direction = isRightToLeft(run.text, isTurned) && xml`<w:rtl/>`
   const face = run.isCode || style === 'Code' ? code : style && fontFor(run.text)
-  return xml`<w:rPr>${face}${bold}${italic}${link}${size}${more}${run.href && xml`<w:u w:val="single"/>`}${direction}</w:rPr>`
+  return xml`<w:rPr>${face}${bold}${italic}${struck}${link}${size}${more}${run.href && xml`<w:u w:val="single"/>`}${direction}</w:rPr>`
 }
 
 const code = xml`<w:rFonts w:ascii="Consolas" w:hAnsi="Consolas" w:cs="Consolas"/>`

@@ -10,6 +10,8 @@ import { largestOf } from '#rules/largest'
 export interface Span extends Face {
   text: string
   href?: string
+  /** It no longer holds: an old price, a “not”. */
+  struck?: boolean
 }
 
 /** What stands in a document, from top to bottom. */
@@ -157,6 +159,8 @@ function spansOf(tokens: readonly Tokens.Generic[] = [], face: Omit<Span, 'text'
         return inner({ bold: true })
       case 'em':
         return inner({ italic: true })
+      case 'del':
+        return inner({ struck: true })
       case 'codespan':
         return [{ ...face, code: true, text: token.text }]
       case 'link':

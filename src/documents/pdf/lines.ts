@@ -61,7 +61,7 @@ function* groupsOf(spans: readonly Span[], size: number, letters: Letters): Gene
 function* piecesOf(spans: readonly Span[], size: number, letters: Letters): Generator<Piece> {
   let afterBlank = true
   for (const span of spans) {
-    const { bold, italic, code, href } = span
+    const { bold, italic, code, href, struck } = span
     for (const { text, by } of letters.pieces(span.text)) {
       for (const word of by === 'device' ? deviceWords(text) : text.split(/(\n|[^\S\n]+)/)) {
         if (!word) continue
@@ -69,7 +69,7 @@ function* piecesOf(spans: readonly Span[], size: number, letters: Letters): Gene
         const canBegin = isBlank || afterBlank || (by === 'device' && !clings.test(word))
         const width = word === '\n' ? 0 : letters.width(word, by, size, span)
         // A text has hundreds of thousands of these: all with the same members, they are made at once.
-        yield { text: word, bold, italic, code, href, by, canBegin, width }
+        yield { text: word, bold, italic, code, href, struck, by, canBegin, width }
         afterBlank = isBlank
       }
     }
@@ -106,7 +106,8 @@ const joined =
         last.bold === piece.bold &&
         last.italic === piece.italic &&
         last.code === piece.code &&
-        last.href === piece.href
+        last.href === piece.href &&
+        last.struck === piece.struck
       if (isSame) {
         last.text += piece.text
         last.width += piece.width

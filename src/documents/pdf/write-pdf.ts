@@ -279,10 +279,17 @@ class Sheet {
   private async line(line: readonly Piece[], place: Place, size: number, color: string): Promise<void> {
     const isTurned = this.isTurnedAt(line.map(({ text }) => text).join(''))
     let x = isTurned ? place.x + place.room : place.x
-    for (const { text, by, width, href, ...face } of line) {
+    for (const { text, by, width, href, struck, ...face } of line) {
       if (isTurned) x -= width
       await this.letters.write(text, by, { x, y: this.y }, size, face, href ? accent : color)
       if (href) this.doc.link(x, this.y - size, width, size * 1.3, { url: href })
+      if (struck) {
+        const middle = this.y - size * 0.3
+        this.doc
+          .setDrawColor(color)
+          .setLineWidth(size * 0.07)
+          .line(x, middle, x + width, middle)
+      }
       if (!isTurned) x += width
     }
   }
