@@ -3,6 +3,19 @@ import { markdownSigns } from '#rules/language/literal'
 /** Within a paragraph. */
 export const lineBreak = '\u2028'
 
+/** Stands before struck out words and behind them, where a file is read to be made anew. */
+export const strike = '\uE001'
+
+/** What stands beside the text is for whoever has asked about the file, and for nobody whom the new one is sent to. */
+const withoutRemarks = (text: string) =>
+  text
+    .replace(/^\[(?:Comments (?:in the margin|and marks on this page)|Tracked changes, .*)\]\n(?:• .*(?:\n|$))*/gm, '')
+    .replace(/^\[Beside the cells of .*\]\n(?:.+(?:\n|$))*/gm, '')
+
+/** The words themselves between such signs, since next to a blank they would mean nothing. */
+export const struckOut = (words: string, sign: string = strike): string =>
+  words.replace(/^(\s*)(\S[\s\S]*?)(\s*)$/, `$1${sign}$2${sign}$3`)
+
 /**
  * What was read from a file, as Markdown: the marks of its reading become headings, lists and tables again. Texts that
  * were Markdown stay so, and all others keep their lines.
@@ -13,17 +26,17 @@ export function asDocument(
 ): { text: string; isMarkdown: boolean; isRemade?: boolean; isRead?: boolean } {
   if (/\.(?:md|markdown)$/i.test(name)) return { text, isMarkdown: true }
   if (!/\.(?:docx|pptx|xlsx|csv|pdf)$/i.test(name)) return { text, isMarkdown: false }
+  const [said, isDeck] = [withoutRemarks(text), /\.pptx$/i.test(name)]
   const blocks: string[] = []
-  const hasSheets = text.split(/^## Sheet: /m).length > 2
+  const hasSheets = said.split(/^## Sheet: /m).length > 2
   let table: string[][] = []
   const endTable = () => {
     if (table.length > 0) blocks.push(tableOf(table))
     table = []
   }
-  const isDeck = /\.pptx$/i.test(name)
   let isSpoken = false
   // A slide goes by its title.
-  for (const line of text.replace(/^\[Slide \d+\]\n(?!\[)(.{1,80})$/gm, '[Slide: $1]').split('\n')) {
+  for (const line of said.replace(/^\[Slide \d+\]\n(?!\[)(.{1,80})$/gm, '[Slide: $1]').split('\n')) {
     const cells = line.replace(/^\| | \|$/g, '').split(' | ')
     if (cells.length > 1) {
       table.push(cells)
@@ -48,7 +61,8 @@ export function asDocument(
     text: blocks
       .join('\n\n')
       .replace(/^(- .*)\n\n(?=- )/gm, '$1\n')
-      .replace(/^(> .*)\n\n(?=> )/gm, '$1\n>\n'),
+      .replace(/^(> .*)\n\n(?=> )/gm, '$1\n>\n')
+      .replaceAll(strike, '~~'),
     isMarkdown: true,
     isRead: !/\.csv$/i.test(name),
     isRemade: /\.(?:docx|pptx)$/i.test(name),

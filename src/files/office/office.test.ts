@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { strToU8, zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { officeOf } from '#documents/office/of-answer'
+import { asDocument } from '#files/as-document'
 import { readSheets, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxSerialToDate20 } from '#files/office/sheets'
 import { readSlides } from '#files/office/slides'
 import { unseenOnSlides } from '#files/office/unseen-on-slides'
@@ -244,6 +245,20 @@ test('words of a cell that are struck out are read as that, and its numbers go o
   const row = '<row><c s="1" t="inlineStr"><is><t>Deposit</t></is></c><c s="1"><v>500</v></c></row>'
   const file = sheet(row, { 'xl/styles.xml': styles })
   expect((await readSheets(file)).text).toContain('\n~~Deposit~~ | 500')
+  const printed = await readSheets(file, undefined, 'en')
+  expect(asDocument('a.xlsx', printed.text).text).toContain('| ~~Deposit~~ | ~~500~~ |')
+})
+
+test('what is struck out in a letter is struck out in the PDF that is made of it', async () => {
+  const struck = '<w:r><w:rPr><w:strike/></w:rPr><w:t xml:space="preserve">not </w:t></w:r>'
+  const { text } = await readPrintedWord(word(`<w:p>${run('You must')}${struck}${run('cancel ~5.')}</w:p>`))
+  expect(asDocument('a.docx', text).text).toBe('You must~~not~~ cancel \\~5.')
+})
+
+test('what stands beside the text goes into no file that is made to send on', () => {
+  const text =
+    '[Page 1]\nDear Ann\n[Comments and marks on this page]\n• Ben: She pays too much\n[Page 2]\nYours\n[Beside the cells of A]\nNote at B2: secret\n\nEnd\n[Comments in the margin]\n• Ben: too much'
+  expect(asDocument('a.pdf', text).text).toBe('Dear Ann\n\nYours\n\nEnd')
 })
 
 test('a workbook that a script has written without results has its totals all the same', async () => {

@@ -1,5 +1,6 @@
 import { letterToCol116 } from '#documents/office/cell-names'
 import { ArchiveError } from '#files/archives/open-archive'
+import { strike, struckOut } from '#files/as-document'
 import type { Tell } from '#files/desk/work'
 import { besideCells } from '#files/office/beside-cells'
 import { builtInNumber, printed, sectionFor, unitOfFormat } from '#files/office/number-format'
@@ -330,10 +331,13 @@ function readSheet(
     if (isClosed) hides.isPartHidden = true
     if (isClosed && hides.isOn) return
     const unit = isCounted ? workbook.units[style] : ''
-    // A number still counts in each sum.
-    const isStruck = !hides.isOn && type !== 'n' && workbook.looks.cells[style]?.isStruck
+    // A number still counts in each sum, but not on paper.
+    const isStruck = (hides.isOn || type !== 'n') && workbook.looks.cells[style]?.isStruck
     const said = unit ? `${value} ${unit}` : value
-    row.set(hides.isOn ? places.shownPlace(column) : column, isStruck ? `~~${value}~~` : said)
+    row.set(
+      hides.isOn ? places.shownPlace(column) : column,
+      isStruck ? struckOut(said, hides.isOn ? strike : '~~') : said,
+    )
   }
 
   const endRow = () => {

@@ -1,4 +1,4 @@
-import { lineBreak } from '#files/as-document'
+import { lineBreak, strike, struckOut } from '#files/as-document'
 import { dataUrlOf } from '#files/data-url'
 import { fontsOfOthers } from '#files/office/brought-fonts'
 import { marginOf } from '#files/office/comments-and-proposals'
@@ -20,7 +20,8 @@ export function readPrintedWord(file: File): Promise<OfficeResult> {
     const [styles, markOf] = [stylesOf(office), marksOf(office)]
     const marks: Marks = { styles: styles.lists, markOf }
     const notesAt: NotesAt = new Map()
-    const textOf = (path: string) => docxXmlToText20(office.part(path), styles.levels, marks, notesAt)
+    const textOf = (path: string) =>
+      docxXmlToText20(office.part(path), styles.levels, marks, notesAt, [], styles.struck)
     const edges = (name: string) => {
       const paths = office.paths.filter((path) => new RegExp(`^word/${name}\\d+\\.xml$`).test(path))
       return new Set(paths.map(textOf).filter(Boolean))
@@ -151,9 +152,6 @@ const mostColumns = 63
 const emptyCells = (count: string | number = 0) =>
   Array<string>(Math.min(mostColumns, Math.max(0, Number(count) || 0))).fill('')
 
-/** Stands around words that are struck out: they no longer hold. */
-const struck = '~~'
-
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
 /** The text of one part: a line for each paragraph and each row of a table. Those `beside` hear all of it too. */
@@ -169,6 +167,8 @@ export function docxXmlToText20(
   const lines: string[] = []
   const [table, field] = [followTable(lines), followField()]
   const run = followRun(struckStyles, marks !== undefined)
+  // They no longer hold.
+  const struck = marks ? strike : '~~'
   let [hidden, paragraphs] = [0, 0]
   let [text, style, isListed, isText] = ['', '', false, false]
   let place: Partial<Listed> = {}
@@ -264,7 +264,7 @@ export function docxXmlToText20(
       field.text(piece)
       if (!isText || hidden > 0 || field.isPageNumber()) return
       if (run.isVanished()) marks!.isPartHidden = true
-      else text += run.isStruck() && piece.trim() ? struck + piece + struck : piece
+      else text += run.isStruck() ? struckOut(piece, struck) : piece
     },
     close(name) {
       for (const one of beside) one.close(name)
@@ -316,7 +316,7 @@ function signOf({ 'w:font': font = '', 'w:char': code = '' }: Attributes): strin
   return String.fromCharCode(Number.parseInt(code, 16) & (/^f0/i.test(code) ? 0xff : 0xffff) || 0x2022)
 }
 
-/** Whether the words at hand are struck out, or hidden. On paper, what is struck out is shown as it stands. */
+/** Whether the words at hand are struck out, or hidden. */
 function followRun(struckStyles: ReadonlySet<string>, isPrinted: boolean) {
   let runs = 0
   /** By its style, unless it says otherwise itself. */
@@ -334,7 +334,7 @@ function followRun(struckStyles: ReadonlySet<string>, isPrinted: boolean) {
       }
       if (name === 'w:vanish') isVanished = isPrinted && runs > 0 && !isOff(value)
       if (name === 'w:rStyle') isStruckAnyhow ||= runs > 0 && struckStyles.has(value)
-      if (strikes.has(name) && runs > 0 && !isPrinted) {
+      if (strikes.has(name) && runs > 0) {
         isStruckAnyhow = false
         isStruck ||= !isOff(value)
       }

@@ -3,12 +3,13 @@ import type { DocumentInitParameters } from 'pdfjs-dist/types/src/display/api'
 import { guard } from '#core/guard'
 import { NotLoaded } from '#core/late'
 import type { Box } from '#documents/pdf/field-labels'
+import { strike } from '#files/as-document'
 import { dataUrlOf } from '#files/data-url'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { type LaidPage, markdownOfPages } from '#files/pdf/layout'
 import type { Known } from '#files/pdf/other-letters'
 import { type PdfLimits, type PdfRead, readPages, typedIn } from '#files/pdf/pages-to-text'
-import { isSeen, type Remark } from '#files/pdf/remarks'
+import { isSeen, type Remark, withStrikes } from '#files/pdf/remarks'
 import { unseenOn } from '#files/pdf/unseen-words'
 
 interface Reader {
@@ -103,14 +104,15 @@ export function layoutOf(file: Blob): Promise<LaidPdf | null> {
       const page = await document.getPage(number)
       const { items } = await page.getTextContent()
       const notes = await page.getAnnotations()
-      const own = items.filter((item) => 'str' in item)
+      const words = items.filter((item) => 'str' in item)
+      const own = withStrikes(words, notes, page.view as unknown as Box)
       const { width, height } = page.getViewport({ scale: 1 })
       for (const { subtype, url } of notes) if (subtype === 'Link') links.push(bareAddress(url))
       pages.push({ items: [...own, ...typedIn(notes, own)], width, height })
       page.cleanup()
     }
     const isScan = pages.every(({ items }) => !items.some(({ str = '' }) => str.trim()))
-    const text = isScan ? '' : markdownOfPages(pages)
+    const text = isScan ? '' : (markdownOfPages(pages)?.replaceAll(strike, '~~') ?? null)
     return text === null ? null : { text, hasLinks: links.some((link) => !link || !text.includes(link)) }
   }).catch((error) => {
     if (error instanceof NotLoaded) throw error

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fillForm, partsOfPdf } from '#files/pdf/forms-and-pages'
-import { readPdf } from '#files/pdf/open-pdf'
+import { layoutOf, readPdf } from '#files/pdf/open-pdf'
 import { pdfOf } from '../../../tests/support/pdf'
 import '../../../tests/support/pdf-reader'
 
@@ -42,6 +42,17 @@ test.each([
   expect(remarks).toBe(told)
   // Whoever can see looks at the stamp.
   expect(read!.facts.imagePageList).toEqual(note.startsWith('/Stamp') ? [1] : [])
+})
+
+test.each([
+  ['60 295 240 315', '~~The notice is three months.~~'],
+  ['152 295 185 315', 'The notice is ~~three~~ months.'],
+  ['60 100 240 120', 'The notice is three months.'],
+])('what was struck out there does not hold in a file that is made of it: %s', async (rect, text) => {
+  const [left, bottom, right, top] = rect.split(' ')
+  const quad = [left, top, right, top, left, bottom, right, bottom].join(' ')
+  const note = `<< /Type /Annot /P 4 0 R /Subtype /StrikeOut /Rect [${rect}] /QuadPoints [${quad}] >>`
+  expect((await layoutOf(pagesWith(['The notice is three months.'], [note])))?.text).toBe(text)
 })
 
 const place = (page: number, more: string) =>
