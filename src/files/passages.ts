@@ -1,4 +1,5 @@
 import { cellsOf, headOf as headOfTable } from '#files/tables/table'
+import { unspacedLetter } from '#rules/language/words'
 import { cut, safely } from '#rules/text'
 
 const pieceLength = 1800
@@ -115,7 +116,7 @@ function linesWithMost(text: string, question: string): number[] {
     while (pattern.test(text)) {
       const start = pattern.lastIndex - term.length
       const isWord = !/[\p{L}\p{N}]/u.test((text[start - 1] ?? '') + (text[pattern.lastIndex] ?? ''))
-      if (isWord || unspaced.test(term)) lines.add(text.lastIndexOf('\n', start) + 1)
+      if (isWord || unspacedLetter.test(term)) lines.add(text.lastIndexOf('\n', start) + 1)
     }
     if (lines.size === 0 || lines.size > Math.max(mostLines, count * mostShare)) continue
     const weight = Math.log(1 + count / lines.size)
@@ -273,9 +274,6 @@ function placesWhere(pieces: readonly Piece[], holds: (piece: Piece) => boolean)
   return pieces.flatMap((piece, place) => (holds(piece) ? place : []))
 }
 
-/** Written without blanks, so that a whole question is one run of letters. */
-const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}]/u
-
 /** A pasted page would make thousands, each of which has to be looked for in the whole text. */
 const mostWork = 600_000_000
 const fewest = 12
@@ -284,7 +282,7 @@ const fewest = 12
 export function termsOf(question: string, textLength: number): string[] {
   const runs = question.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
   const terms = new Set(
-    runs.flatMap((run) => (unspaced.test(run) ? wordsIn(run) : run)).filter((term) => term.length > 1),
+    runs.flatMap((run) => (unspacedLetter.test(run) ? wordsIn(run) : run)).filter((term) => term.length > 1),
   )
   const most = Math.max(fewest, Math.floor(mostWork / textLength))
   if (terms.size <= most) return [...terms]

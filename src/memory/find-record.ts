@@ -3,7 +3,7 @@ import { otherNamesOf } from '#memory/facts/also-called'
 import { inLatin } from '#rules/language/in-latin'
 import { isForeign } from '#rules/language/languages'
 import { isAkin, isInflected, isMadeOf, isMostlySame, isPartOf } from '#rules/language/titles'
-import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
+import { holdsWords, searchForm, searchWords, unspacedLetter, wordsOf103 } from '#rules/language/words'
 import { ungrouped } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 import { folded, isFiller, isWordOf } from '#wishes/said'
@@ -139,7 +139,7 @@ function closestTo<T extends Titled>(
     // Ana is no Anabela, as long as there is an Ana.
     isTitled(isEqual),
     ({ title }) => holds([...wordsOf(title), ...joined(wordsOf(title))], words, isEqual),
-    (one) => unspaced.test(name) && holdsAll(one),
+    (one) => unspacedLetter.test(name) && holdsAll(one),
     (one) => words.some((word) => isMadeOf(word, wordsOf(one.title))) && isTitled(isAkin)(one),
     isTitled(isForm),
     isTitled(isForThing),
@@ -221,8 +221,6 @@ const holds = (there: readonly string[], sought: readonly string[], isOne: Alike
 const joined = (words: readonly string[]) => words.slice(1).map((word, at) => words[at]! + word)
 
 const otherLetters = /[^\p{Script=Latin}\p{Script=Han}\P{L}]/u
-/** Without blanks between its words. */
-const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
 
 type Alike = (there: string, word: string) => boolean
 const isEqual: Alike = (there, word) => there === word

@@ -1,4 +1,5 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { unspacedLetter } from '#rules/language/words'
 import { escapePattern, listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
 import { type SayTime, sayInEnglish } from '#rules/says'
@@ -107,8 +108,7 @@ const plain = (text: string) =>
     .replace(/(?<=(?:^| )(?:this|last|next|past) )(?:wk|mth|yr)(?= |$)/g, (short) => inFull[short]!)
     .trim()} `
 const inFull: Readonly<Record<string, string>> = { wk: 'week', mth: 'month', yr: 'year' }
-const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
-const holds = (text: string, phrase: string) => text.includes(isUnspaced.test(phrase) ? phrase.trim() : phrase)
+const holds = (text: string, phrase: string) => text.includes(unspacedLetter.test(phrase) ? phrase.trim() : phrase)
 
 /** "The last 7 days", "these three days" */
 const ago =
@@ -387,7 +387,7 @@ function allBacks() {
   }
   return (['day', 'week', 'month', 'year'] as const).map((span) => {
     const named = names!.flatMap((one) => (one.span === span && one.back === 1 ? one.text.trim() : []))
-    const [unspaced, spaced] = [true, false].map((is) => named.filter((text) => isUnspaced.test(text) === is))
+    const [unspaced, spaced] = [true, false].map((is) => named.filter((text) => unspacedLetter.test(text) === is))
     const apart = [...new Set([...spaced!, ...counted(span)])].join('|')
     return { span, pattern: new RegExp([`${ofThen}(?:${apart})(?!['’]?\\p{L})`, ...unspaced!].join('|'), 'giu') }
   })
@@ -465,7 +465,7 @@ export function withoutPeriods(text: string): string {
   days ??= latestDays().map(([name]) => ({ text: plain(name) }))
   return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
-      holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
+      holds(said, one.text) ? said.replace(unspacedLetter.test(one.text) ? one.text.trim() : one.text, ' ') : said,
     withoutDaysBack(plain(withoutDaysBetween(text).replace(ofWeekend, ' '))).replace(ofMonth, (found, which, named) =>
       weekIn(which, named) ? ' ' : found,
     ),

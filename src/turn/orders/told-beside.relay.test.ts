@@ -56,12 +56,13 @@ test.each([
 
 test('what is moved to another day of the week is no longer known as it was', async () => {
   state.facts = ['La usuaria tiene cerámica los jueves']
-  around.models.when(isLearning, { json: [] })
+  const now = 'La usuaria tiene cerámica los miércoles'
+  around.models.when(isLearning, { json: [{ fact: now, quote: 'ceramica pasa a los miércoles', replaces: [1] }] })
   around.models.when(isAnswering, '```reminder\nThursday 17:00 | cerámica\n```')
   await around.say('recuérdame el jueves a las 5 llevar el delantal a cerámica')
   around.models.when(isAnswering, '```planned\ncerámica | move | Wednesday 17:00\n```')
   await around.say('ceramica pasa a los miércoles desde esta semana, cámbialo')
-  await vi.waitUntil(() => around.models.asked.filter(isLearning).length > 0)
+  await vi.waitFor(() => expect(state.facts.filter((fact) => fact.includes('cerámica'))).toEqual([now]))
 })
 
 test('what an order leaves out may stand in a reminder above the chat', async () => {

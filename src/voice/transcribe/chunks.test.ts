@@ -24,6 +24,7 @@ test.each([
   [['we met at the old mill', 'ond at the old mill yesterday'], 'we met at the old mill yesterday', [4]],
   [['она пришла домой поздно', 'домой поздно вечером'], 'она пришла домой поздно вечером', [2]],
   [['我们明天去北京，', '去北京，然后回家。'], '我们明天去北京，然后回家。', [4]],
+  [['សួស្តី', 'ពិភពលោក'], 'សួស្តីពិភពលោក', [0]],
   [['— …', '— …'], '— …', [2]],
 ])('%j is one text', (pieces, text, shared) => {
   const joined = joinTranscripts117(pieces)

@@ -1,3 +1,4 @@
+import { unspacedLetter } from '#rules/language/words'
 import { wavFile } from '#rules/media/wav'
 
 /** Samples a second, of one channel: what speech recognition takes. */
@@ -95,18 +96,17 @@ export function joinTranscripts117(chunkTexts: readonly string[]): { text: strin
   return { text, boundaries }
 }
 
-const unspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Thai}]/u
-
 /** Where words are written without blanks, each sign counts as one. */
 function wordsOf(text: string): string[] {
-  return text.match(new RegExp(`${unspaced.source}|(?:(?!${unspaced.source})\\S)+`, 'gu')) ?? []
+  return text.match(new RegExp(`${unspacedLetter.source}|(?:(?!${unspacedLetter.source})\\S)+`, 'gu')) ?? []
 }
 
 const joined = (text: string, words: readonly string[]): string => words.reduce(addToText, text)
 
 /** With a blank between them, where the language has any. */
 export function addToText(text: string, more: string): string {
-  const isClose = unspaced.test(more[0] ?? '') || unspaced.test(text.at(-1) ?? '') || /^[，。、？！：；]/.test(more)
+  const isClose =
+    unspacedLetter.test(more[0] ?? '') || unspacedLetter.test(text.at(-1) ?? '') || /^[，。、？！：；]/.test(more)
   return text + (isClose || !text || /\s$/.test(text) ? '' : ' ') + more
 }
 
