@@ -50,7 +50,7 @@ import {
   waitingOrCame,
   withTimes,
 } from '#schedule/which-reminder'
-import { isDoneOf, tellsDone, withoutSigh } from '#wishes/answers'
+import { isDoneOf, saysOnly, tellsDone, withoutSigh } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -203,6 +203,8 @@ export const reminderThere: Wish = {
     const isReplaced = beside.some(({ name }) => name === 'reminder')
     const given = asSaid(isReplaced ? told : asMoved(told, clause), clause, chat)
     const { way = '', what = '' } = given
+    const ofAll = allMeant(given, clause)
+    if (ofAll) return { intent: 'schedule_action', reminderOrder: ofAll }
     const another = way === 'move' ? ofSame(withoutSigh(clause).split(/[,;.]\s/)[0]!, chat) : null
     // "And Friday too, they always lose it": a weak model moves the one of Thursday.
     if (another) return create(another, 'say', {}, clause, chat)
@@ -243,6 +245,15 @@ export const reminderThere: Wish = {
 const namesOneDay = (time: ReturnType<typeof wholeTime>): boolean =>
   time?.said.weekdays?.length === 1 && time.said.clock !== undefined && !time.said.every
 
+/** "Delete all my routines": whether those, the reminders or both are meant, the words tell. */
+function allMeant({ all, take, what = '', way = '' }: Found, clause: string): Order['reminderOrder'] | null {
+  const wants = all || (take && !way) ? 'clear' : waysOfAll[way]
+  if (!wants) return null
+  const isOfAll = (says(what, 'all') || manyTasks.test(what)) && saysOnly(what, 'all', 'planned', 'remind', 'little')
+  if (!all && !isOfAll) return null
+  return { wants, task: !all && says(what, 'planned') ? what : clause }
+}
+
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, skip, take, move, later, alarm } = found
@@ -279,6 +290,7 @@ function isDose(found: Found, chat?: Chat): boolean {
 }
 
 const theOther = saying('theOther')
+const manyTasks = saying('manyTasks')
 
 /** "Delete the other reminder", "make the first one 5": it isn't the one that was spoken of last. Where that leaves several, the user is asked which. */
 function notTheLast(order: Order['reminderOrder'] | null, clause: string, chat?: Chat): typeof order {
@@ -340,6 +352,8 @@ const changes: Readonly<Record<string, string>> = {
   ...{ move: 'Move the reminder', done: 'Mark it done', pause: 'Pause the reminder', delete: 'Delete the reminder' },
   ...{ skip: 'Skip it this time', 'skip once': 'Skip it this time' },
 }
+
+const waysOfAll: typeof ways = { delete: 'clear', pause: 'pauseAll', resume: 'resumeAll' }
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },

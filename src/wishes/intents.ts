@@ -302,7 +302,21 @@ export interface Understanding extends Checked {
   /** What the message plainly orders about reminders, so that no model had to read it. Without a task, the latest one. */
   watchOrder?: import('#rules/asks/watch-asks').WatchAsk
   reminderOrder?: {
-    wants: 'list' | 'code' | 'clear' | 'remove' | 'pause' | 'resume' | 'change' | 'reword' | 'done' | 'run' | 'skip'
+    /** Of all, `task` tells which: "my routines". */
+    wants:
+      | 'clear'
+      | 'pauseAll'
+      | 'resumeAll'
+      | 'list'
+      | 'code'
+      | 'remove'
+      | 'pause'
+      | 'resume'
+      | 'change'
+      | 'reword'
+      | 'done'
+      | 'run'
+      | 'skip'
     task?: string
     when?: string
     /** Its new words. */

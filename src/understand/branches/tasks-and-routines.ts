@@ -29,13 +29,14 @@ import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
 import { isSure, offer } from '#understand/branches/which-record'
 import { remindersWithCode } from '#understand/codes-told'
-import { saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
 import { says } from '#wishes/said'
 
 const mostOffered = 5
 const theOther = saying('theOther')
+const theReminders = saying('theReminders')
+const theRoutines = saying('theRoutines')
 
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
@@ -44,7 +45,9 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const order = understanding.reminderOrder
   if (order?.wants === 'list') return listReminders(asked, order)
   if (order?.wants === 'code') return showCodes(asked)
-  if (order?.wants === 'clear') return clearReminders(asked)
+  if (order?.wants === 'clear') return clearAll(asked, order.task)
+  if (order?.wants === 'pauseAll') return pauseAll(asked, order.task)
+  if (order?.wants === 'resumeAll') return resumeAll(asked)
   if (understanding.watchOrder || understanding.schedule105) {
     const service = extractUrls(asked.text).length === 0 && serviceWatched(asked)
     return service ? watchService(asked, service) : ((await askWhatToWatch(asked)) ?? watchPage(asked))
@@ -73,7 +76,6 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     const isPlain = more.length === 0 && says(asked.text, 'planned', 'remind') && !theOther.test(asked.text)
     return isPlain ? act(asked, only!, order) : offerAmong(tell('whichTask'), choices.slice(0, mostOffered))
   }
-  if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
   const { named, near } = await tasksMeant(reference, order, chat)
   const ahead = againAhead(withPutOff(withoutThoseBefore(named), order))
   const found = ['remove', 'change'].includes(wants) ? ofDaySaid(ahead, asked.text, order.when) : ahead
@@ -109,20 +111,49 @@ async function showCodes({ chat, text, said }: Asked): Promise<Dispatch> {
   return say(chat, lines.join('\n'), about)
 }
 
-/** Routines and watched pages are no reminders, and stay. */
-async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
+type Kind = 'reminder' | 'routine' | 'all'
+
+/** "All my routines" leaves the reminders, and the other way round. "All scheduled tasks" are both, with watched pages. */
+function kindSaid(order: string): Kind {
+  const isOfReminders = theReminders.test(order) || says(order, 'alarm')
+  if (theRoutines.test(order)) return isOfReminders ? 'all' : 'routine'
+  return isOfReminders ? 'reminder' : 'all'
+}
+
+async function allOf(kind: Kind): Promise<Task[]> {
+  const isMeant = (task: Task) => kind === 'all' || (kind === 'routine' ? task.kind === 'task' : !isWork(task))
+  return (await openTasks()).tasks.filter((task) => isMeant(task) && !systemOwned105(task.copy ?? {}))
+}
+
+async function pauseAll(asked: Asked, order = ''): Promise<Dispatch> {
+  const { chat, said } = asked
   const tell = scheduleSays(said)
-  const isReminder = (task: Task) => !isWork(task) && !systemOwned105(task.copy ?? {})
-  const reminders = (await openTasks()).tasks.filter(isReminder)
-  const [one, ...more] = reminders
-  if (!one) return say(chat, tell('none'))
-  const titles = reminders.slice(0, 5).map(({ title }) => inQuotes(cut(title, 60), tell.tongue))
-  const all = { title: cut(one.title, 60), others: more.length, count: reminders.length }
-  const question = tell('removeAll', { ...all, titles: titles.join(', '), left: reminders.length - titles.length })
+  const going = (await allOf(kindSaid(order))).filter(({ isPaused }) => !isPaused)
+  const [one, ...more] = going
+  // It tells that there is none, or that all are paused.
+  if (!one) return listReminders(asked, {})
+  if (more.length === 0) return enable(asked, one, false)
+  for (const task of going) {
+    const changed = await enableTask(task, false)
+    if (!changed.ok) return say(chat, tell('notChanged', { title: task.title, why: changed.error }))
+  }
+  const titles = going.map(({ title }) => inQuotes(cut(title, 60), tell.tongue)).join(', ')
+  return say(chat, tell('haltedAll', { titles }))
+}
+
+async function clearAll({ chat, said }: Asked, order = ''): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const what = kindSaid(order)
+  const meant = await allOf(what)
+  const [one, ...more] = meant
+  if (!one) return say(chat, tell('noneOf', { what }))
+  const titles = meant.slice(0, 5).map(({ title }) => inQuotes(cut(title, 60), tell.tongue))
+  const all = { title: cut(one.title, 60), others: more.length, count: meant.length, what }
+  const question = tell('removeAll', { ...all, titles: titles.join(', '), left: meant.length - titles.length })
   if (!(await isSure(chat, 'schedule-remove105', question, tell('yesRemoveAll'), memorySays(said)('keepIt'))))
     return say(chat, tell('kept'))
-  const goBack = wayBack(reminders)
-  const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
+  const goBack = wayBack(meant)
+  const left = (await Promise.all(meant.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
   if (left.length > 0)
     return say(chat, tell('away', { now: 'many', title: left.map((title) => inQuotes(title, tell.tongue)).join(', ') }))
   if (goBack) offerUndo(tell('notice.removed', all), goBack, { back: tell('againAll', all), said, isPromised: true })

@@ -465,4 +465,8 @@ export const de = {
   listApart: /(?:eigenen?|extra|separate|neue) (?:\p{L}+)?liste/u,
 
   toldToDo: /frage? (?:mich|uns)(?: nach| ?,?(?= (?:wie|ob|was ich)(?!\p{L})))/u,
+
+  theReminders: /Erinnerung(?:en)?/u,
+  theRoutines: /Routinen?/u,
+  manyTasks: /Erinnerungen|Routinen|Aufgaben/u,
 }

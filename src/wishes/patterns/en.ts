@@ -619,4 +619,9 @@ export const en = {
   lists: /(?:my|all|the|our|both)(?: \p{L}+){0,4} lists/u,
   listApart:
     /(?:its|their|his|her|an?) own (?:\p{L}+ )?list|separate list|list (?:of (?:its|their|his|her) own|apart)/u,
+
+  // “Delete all my routines” leaves the reminders
+  theReminders: /reminders?/u,
+  theRoutines: /routines?/u,
+  manyTasks: /reminders|routines|tasks/u,
 }

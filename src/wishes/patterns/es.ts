@@ -439,4 +439,8 @@ export const es: Patterns = {
   listApart: /lista (?:aparte|propia|separada)|(?:propia|otra) lista/u,
 
   toldToDo: /pregúntame(?: por|(?= (?:cómo|cuánt\p{L}+|si)(?!\p{L})))/u,
+
+  theReminders: /recordatorios?/u,
+  theRoutines: /rutinas?/u,
+  manyTasks: /recordatorios|rutinas|tareas/u,
 }

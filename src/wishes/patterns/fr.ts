@@ -401,4 +401,8 @@ export const fr: Patterns = {
 
   lists: /(?:mes|les|toutes|nos) listes/u,
   listApart: /liste (?:à part|séparée)|(?:propre|autre) liste/u,
+
+  theReminders: /rappels?/u,
+  theRoutines: /routines?/u,
+  manyTasks: /rappels|routines|tâches/u,
 }

@@ -390,4 +390,7 @@ export const it: Patterns = {
 
   lists: /(?:mie|le|nelle|sulle|nostre|tutte) liste/u,
   listApart: /(?:lista|elenco) (?:a parte|separat[ao])|propria lista|altra lista/u,
+
+  theReminders: /promemoria/u,
+  theRoutines: /routine/u,
 }

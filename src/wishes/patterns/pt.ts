@@ -371,4 +371,8 @@ export const pt: Patterns = {
 
   lists: /(?:minhas|as|nas|todas|nossas) listas/u,
   listApart: /lista (?:à parte|a parte|separada|própria)|(?:própria|outra) lista/u,
+
+  theReminders: /lembretes?/u,
+  theRoutines: /rotinas?/u,
+  manyTasks: /lembretes|rotinas|tarefas/u,
 }

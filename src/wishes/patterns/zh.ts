@@ -191,4 +191,7 @@ export const zh = {
 
   lists: /(?:所有|全部|哪些)(?:的)?(?:清单|列表)/u,
   listApart: /(?:单独|另外?)(?:的|一个|一份|列?个?)*(?:清单|列表|名单)/u,
+
+  theReminders: /提醒/u,
+  theRoutines: /例行(?:任务|事项)/u,
 }
