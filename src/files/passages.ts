@@ -1,5 +1,5 @@
 import { cellsOf, headOf as headOfTable } from '#files/tables/table'
-import { unspacedLetter } from '#rules/language/words'
+import { unspacedLetter } from '#rules/language/without-blanks'
 import { cut, safely } from '#rules/text'
 
 const pieceLength = 1800

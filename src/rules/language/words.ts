@@ -24,11 +24,9 @@ export interface SearchWord {
 }
 
 /** Writing that puts no blanks between its words. */
-const scripts = ['Han', 'Hiragana', 'Katakana', 'Thai', 'Lao', 'Khmer', 'Myanmar']
-/** One of its letters. */
-export const unspacedLetter: RegExp = new RegExp(`[${scripts.map((script) => `\\p{Script=${script}}`).join('')}]`, 'u')
-/** With the signs that go along with them. */
-const unspaced = scripts.map((script) => `\\p{scx=${script}}`).join('')
+const unspaced = ['Han', 'Hiragana', 'Katakana', 'Thai', 'Lao', 'Khmer', 'Myanmar']
+  .map((script) => `\\p{scx=${script}}`)
+  .join('')
 /** What belongs to a word, so that none begins or ends beside it. */
 const inWord = `(?![${unspaced}])[\\p{L}\\p{M}\\p{N}]`
 const isUnspaced = new RegExp(`[${unspaced}]`, 'u')

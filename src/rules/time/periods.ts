@@ -1,5 +1,5 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { unspacedLetter } from '#rules/language/words'
+import { unspacedLetter } from '#rules/language/without-blanks'
 import { escapePattern, listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
 import { type SayTime, sayInEnglish } from '#rules/says'

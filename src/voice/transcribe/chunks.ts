@@ -1,4 +1,4 @@
-import { unspacedLetter } from '#rules/language/words'
+import { unspacedLetter } from '#rules/language/without-blanks'
 import { wavFile } from '#rules/media/wav'
 
 /** Samples a second, of one channel: what speech recognition takes. */
