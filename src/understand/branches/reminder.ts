@@ -51,33 +51,60 @@ type Kind = 'task' | 'commitment' | 'reminder'
 
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {
-  const { chat, said: heardIn, understanding, generation } = asked
-  const tell = scheduleSays(heardIn)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
+  const plan = await planFor(asked)
+  return 'handled' in plan ? plan : keepPlan(asked, plan)
+}
+
+interface Plan {
+  kind: Kind
+  text: string
+  /** None for a promise without a time. */
+  rules: StoredRule[]
+  /** "(Tokyo: 9:00)", where the clock of another place was meant. */
+  elsewhere?: string | undefined
+  /** Where it will be told. */
+  place: { chat: Chat; name: string }
+  extra: ReminderExtra
+  /** The one whose place it takes. */
+  former?: Reminder | undefined
+}
+
+/** What was ordered, or what the user has been asked or told instead. */
+async function planFor(asked: Asked): Promise<Plan | Dispatch> {
+  const { chat, said: heardIn, understanding } = asked
   const { schedule, reminderMeant: meant = {} } = understanding
-  const { kind: how = 'say', args } = schedule ?? {}
-  const given = recordOf(args)
+  const isTask = schedule?.kind === 'task'
+  const given = recordOf(schedule?.args)
   // It would be done without anybody looking.
-  if (how === 'task' && !(await isOwnWish(asked, sitesIn(asked.text)[0], true))) return { handled: false }
-  const words = wordsOf(asked, how === 'task')
+  if (isTask && !(await isOwnWish(asked, sitesIn(asked.text)[0], true))) return { handled: false }
+  const words = wordsOf(asked, isTask)
   if (!words && Object.keys(given).length > 0) return askOfWhat(asked, given)
   const ordered = words || 'something you asked about.'
-  const kind: Kind = how === 'task' ? 'task' : meant.isPromise ? 'commitment' : 'reminder'
+  const kind: Kind = isTask ? 'task' : meant.isPromise ? 'commitment' : 'reminder'
   const replaced = kind === 'reminder' ? reminderNamed(meant.replaces) : undefined
   const times = await timesFor(asked, kind, ordered, replaced)
   if ('handled' in times) return times
   const { rules, elsewhere, ofEvent } = times
-  const former = replaced ?? (kind === 'reminder' ? comesAnew(ordered, rules, chat) : undefined)
-  const reminder = ofEvent ? `${ordered.replace(/[.\s]+$/, '')}, ${ofEvent}` : ordered
+  const text = ofEvent ? `${ordered.replace(/[.\s]+$/, '')}, ${ofEvent}` : ordered
   const place = placeOf(chat, textOf(given.deliverChat).trim(), heardIn)
   if (typeof place === 'string') return say(chat, place)
-  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given), ...oneSet(asked, reminder) }
+  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given), ...oneSet(asked, text) }
+  const former = replaced ?? (kind === 'reminder' ? comesAnew(ordered, rules, chat) : undefined)
+  return { kind, text, rules, elsewhere, place, extra, former }
+}
+
+async function keepPlan(asked: Asked, plan: Plan): Promise<Dispatch> {
+  const { chat, said: heardIn, understanding, generation } = asked
+  const { kind, text, rules, place, extra, former } = plan
+  const tell = scheduleSays(heardIn)
+  const { kind: how = 'say', args } = understanding.schedule ?? {}
   // A model may order two alarms for one message: each is another one.
-  const ownTime = understanding.timeFromWords ? '' : ` ${reminder} ${JSON.stringify(given)}`
+  const ownTime = understanding.timeFromWords ? '' : ` ${text} ${JSON.stringify(recordOf(args))}`
   const saved = await keepReminders(
     (rules.length > 0 ? rules : [null]).map((rule) => ({
-      ...{ text: reminder, chatId: place.chat.id, extra, rule, kind },
+      ...{ text, chatId: place.chat.id, extra, rule, kind },
       askedBy: nameOfOrder(asked, ownTime),
       isOrdered: true as const,
     })),
@@ -90,30 +117,31 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (saved.every((one) => one.isThere) && (!former || isKeptAs(former))) {
     // The words have ordered it before the model did, and the user has been told.
     if (saved.every((one) => generation?.remindersSet?.includes(one.localId))) return { handled: true }
-    return say(chat, tell('there', { when: whenOf(rules, heardIn), text: ended(reminder) }), { reminderId: localId })
+    return say(chat, tell('there', { when: whenOf(rules, heardIn), text: ended(text) }), { reminderId: localId })
   }
   if (generation) generation.remindersSet = [...(generation.remindersSet ?? []), ...saved.map((one) => one.localId)]
   const goBack = former && !isKeptAs(former) ? await putInPlaceOf(former, localId) : null
   if (goBack === false) return say(chat, tell('away', { now: 'same', title: former!.text }))
-  const waitsAgain = says(asked.text, 'again') ? await putOffAbove(chat, reminder) : null
-  offerToTakeBack(localId, reminder, heardIn, goBack ?? waitsAgain)
+  const waitsAgain = says(asked.text, 'again') ? await putOffAbove(chat, text) : null
+  offerToTakeBack(localId, text, heardIn, goBack ?? waitsAgain)
   const isOnServer = saved.every((one) => one.isOnServer)
+  return tellPlanned(asked, plan, localId, isOnServer)
+}
+
+async function tellPlanned(asked: Asked, plan: Plan, reminderId: string, isOnServer: boolean): Promise<Dispatch> {
+  const { chat, said: heardIn, understanding } = asked
+  const { kind, text, rules, elsewhere, place, extra, former } = plan
+  const { isAlarm, laterHour = '' } = understanding.reminderMeant ?? {}
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
-    heardIn,
+    ...{ heardIn, text, place: place.name, extra, isOnServer, isTimed, laterHour },
     // What a good model has ordered is carried out without the words, and only they tell that it is an alarm.
-    rings: meant.isAlarm === true || wakes(understanding.what_user_wants, reminder),
+    rings: isAlarm === true || wakes(understanding.what_user_wants, text),
     when: [whenOrdered(rules, heardIn), elsewhere].filter(Boolean).join(' '),
-    text: reminder,
-    place: place.name,
-    extra,
-    isOnServer,
-    isTimed,
     isAnew: former !== undefined,
-    laterHour: meant.laterHour ?? '',
   })
-  const answer = await say(chat, line, { reminderId: localId })
-  if (!isOnServer) notify20('fail', tell('onDeviceAlone'))
+  const answer = await say(chat, line, { reminderId })
+  if (!isOnServer) notify20('fail', scheduleSays(heardIn)('onDeviceAlone'))
   else if (isTimed) offerPush(heardIn)
   return answer
 }
