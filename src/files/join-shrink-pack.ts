@@ -6,7 +6,7 @@ import { makePaper } from '#documents/make-document'
 import type { Attachment } from '#files/attachment'
 import { fmtBytes } from '#files/byte-size'
 import { madeIn } from '#files/changes/file-meant'
-import { asMarkdown, contentOf } from '#files/changes/whole-text'
+import { asMarkdown, type Content, contentOf, notesOfAll } from '#files/changes/whole-text'
 import { atDesk } from '#files/desk/call'
 import { filesInOrder, filesNamed, type Named } from '#files/files-named'
 import { isNamedIn, nameAsked, parseSizeCap } from '#files/name-and-size-asked'
@@ -101,8 +101,8 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
     const joined = await atDesk('joinPdfs', [pages as Blob[]])
     if ('obstacle' in joined) return { name, why: says(`pdf.${joined.obstacle}`, { name: given[joined.at]!.name }) }
     const blob = new Blob([joined.bytes], { type: 'application/pdf' })
-    const notes = [says('work.pages', { pages: joined.pages }), made.some((one) => one.isPartHidden) && says('hidden')]
-    return { blob, name: name || 'Joined.pdf', note: notes.filter(Boolean).join(' ') }
+    const notes = notesOfAll(made.flatMap(({ content }) => content ?? [])).map((note) => says(note))
+    return { blob, name: name || 'Joined.pdf', note: [says('work.pages', { pages: joined.pages }), ...notes].join(' ') }
   },
 
   async bundle({ given, order: { text } }) {
@@ -146,13 +146,13 @@ async function whyNoPicture(pictures: readonly Sent[], says: FilesSays): Promise
   return name ? says('work.unopened', { name }) : ''
 }
 
-async function asPdf(file: Sent, chat: Chat): Promise<{ blob: Blob | null; isPartHidden?: boolean | undefined }> {
+async function asPdf(file: Sent, chat: Chat): Promise<{ blob: Blob | null; content?: Content }> {
   if (isPdf(file)) return { blob: file.file }
   if (isPicture(file)) return { blob: (await imagesToPdf([file]))?.blob ?? null }
   const content = await contentOf(file)
   if (!content.text.trim()) return { blob: null }
   const made = await makePaper('pdf', asMarkdown(content), file.name, chat, { isOurs: false })
-  return { blob: 'error' in made ? null : made.blob, isPartHidden: content.isPartHidden }
+  return { blob: 'error' in made ? null : made.blob, content }
 }
 
 type AnyFile = Pick<SentFile, 'name' | 'type' | 'dataUrl' | 'originalId' | 'attachmentId20'> &

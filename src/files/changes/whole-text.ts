@@ -12,9 +12,15 @@ export interface Content {
   isRemade?: boolean
   /** It is what was read in a file that holds more than letters, so it may lack something. */
   isRead?: boolean
-  /** What the file hides stays out of it. */
-  isPartHidden?: boolean
+  /** What the user hears of it: what the file hides stays out of it, and what was proposed there stands as if it were accepted. */
+  notes?: readonly Note[]
 }
+
+type Note = 'hidden' | 'proposed'
+
+export const notesOfAll = (contents: readonly Content[]): Note[] => [
+  ...new Set(contents.flatMap(({ notes = [] }) => notes)),
+]
 
 /** Each line of a plain text stays one, and none of its signs means anything. */
 export const asMarkdown = ({ text, isMarkdown }: Content): string =>
@@ -27,7 +33,14 @@ export async function contentOf(file: Readable): Promise<Content> {
   const { name, text, zipText, textBegins, attachmentId20: id } = file
   const original = file.file ?? (id ? await fileStore20.fileOf(id) : null)
   const printed = await printedOf(name, original)
-  if (printed) return { ...asDocument(name, printed.text), ...(printed.isPartHidden && { isPartHidden: true }) }
+  if (printed) {
+    const { isPartHidden, hasProposals } = printed
+    const notes: Note[] = [
+      ...(isPartHidden ? (['hidden'] as const) : []),
+      ...(hasProposals ? (['proposed'] as const) : []),
+    ]
+    return { ...asDocument(name, printed.text), notes }
+  }
   // With its paragraphs, and its tables across the pages. Of a scan, there are only the words that were recognised.
   const read = async () => (original && /\.pdf$/i.test(name) ? atDesk('layoutOfPdf', [original]) : null)
   const laid = await guard('Reading the layout of a PDF', read, null)
@@ -43,7 +56,7 @@ export async function contentOf(file: Readable): Promise<Content> {
  * On paper, a workbook has its prices and days as its own program prints them, and a letter its head. What is hidden may be nobody
  * else's business: where nothing else is there, nothing is printed.
  */
-async function printedOf(name: string, file: Blob | null): Promise<Pick<OfficeResult, 'text' | 'isPartHidden'> | null> {
+async function printedOf(name: string, file: Blob | null): Promise<OfficeResult | null> {
   const given = file && new File([file], name)
   const read = () => {
     if (given && /\.xlsx$/i.test(name)) return atDesk('readSheets', [given, navigator.language])

@@ -22,7 +22,7 @@ interface Change {
  * What stands beside the text of a Word file: its comments, and what somebody has proposed to change. In a contract, people
  * ask about just that. The text itself is read as if all of it were accepted. `hear` listens while it is read.
  */
-export function marginOf(office: OfficePackage): { hear: XmlListener; told(): string } {
+export function marginOf(office: OfficePackage): { hear: XmlListener; hasChanges(): boolean; told(): string } {
   const comments = safely(() => commentsIn(office), new Map<string, Comment>())
   const changes: Change[] = []
   const open = new Set<string>()
@@ -58,7 +58,7 @@ export function marginOf(office: OfficePackage): { hear: XmlListener; told(): st
         ? ['[Tracked changes, read above as if they were accepted]', ...changes.map(lineOfChange)]
         : []),
     ].join('\n')
-  return { hear, told }
+  return { hear, hasChanges: () => changes.length > 0, told }
 }
 
 function commentsIn(office: OfficePackage): Map<string, Comment> {

@@ -255,6 +255,13 @@ test('what is struck out in a letter is struck out in the PDF that is made of it
   expect(asDocument('a.docx', text).text).toBe('You must~~not~~ cancel \\~5.')
 })
 
+test('what somebody has proposed in a contract is told when a PDF is made of it', async () => {
+  const proposed = `<w:ins w:author="Hill">${run('nine')}</w:ins>`
+  const read = (inner: string) => readPrintedWord(word(`<w:p>${run('Notice: ')}${inner}${run(' months')}</w:p>`))
+  expect(await read(proposed)).toMatchObject({ text: 'Notice: nine months', hasProposals: true })
+  expect((await read(run('nine'))).hasProposals).toBeUndefined()
+})
+
 test('what stands beside the text goes into no file that is made to send on', () => {
   const text =
     '[Page 1]\nDear Ann\n[Comments and marks on this page]\n• Ben: She pays too much\n[Page 2]\nYours\n[Beside the cells of A]\nNote at B2: secret\n\nEnd\n[Comments in the margin]\n• Ben: too much'

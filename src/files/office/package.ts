@@ -23,6 +23,8 @@ export interface OfficeResult {
   unseenRows?: string
   /** Something was left out, since its own program doesn't print it either. */
   isPartHidden?: boolean
+  /** Somebody has proposed changes, which are read as if they were accepted. */
+  hasProposals?: boolean
   stats65?: { sheets: number; rows: number; blankCells: number; errorCells: number }
 }
 

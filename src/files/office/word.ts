@@ -20,8 +20,9 @@ export function readPrintedWord(file: File): Promise<OfficeResult> {
     const [styles, markOf] = [stylesOf(office), marksOf(office)]
     const marks: Marks = { styles: styles.lists, markOf }
     const notesAt: NotesAt = new Map()
+    const margin = marginOf(office)
     const textOf = (path: string) =>
-      docxXmlToText20(office.part(path), styles.levels, marks, notesAt, [], styles.struck)
+      docxXmlToText20(office.part(path), styles.levels, marks, notesAt, [margin.hear], styles.struck)
     const edges = (name: string) => {
       const paths = office.paths.filter((path) => new RegExp(`^word/${name}\\d+\\.xml$`).test(path))
       return new Set(paths.map(textOf).filter(Boolean))
@@ -30,7 +31,11 @@ export function readPrintedWord(file: File): Promise<OfficeResult> {
     const body = textOf(main)
     const notes = ['word/footnotes.xml', 'word/endnotes.xml'].filter((path) => office.has(path)).map(textOf)
     const texts = [...edges('header'), body, ...notes, ...edges('footer')]
-    return { text: texts.filter(Boolean).join('\n'), ...(marks.isPartHidden && { isPartHidden: true }) }
+    return {
+      text: texts.filter(Boolean).join('\n'),
+      ...(marks.isPartHidden && { isPartHidden: true }),
+      ...(margin.hasChanges() && { hasProposals: true }),
+    }
   })
 }
 

@@ -16,7 +16,7 @@ import { verifyPdf100 } from '#documents/pdf/check'
 import type { Attachment } from '#files/attachment'
 import { waysToAnswer } from '#files/changes/ways-to-answer'
 import { withFilePicked } from '#files/changes/which-file'
-import { asMarkdown, type Content, contentOf } from '#files/changes/whole-text'
+import { asMarkdown, type Content, contentOf, notesOfAll } from '#files/changes/whole-text'
 import { filesNamed } from '#files/files-named'
 import { type FileMade, workOnFiles } from '#files/join-shrink-pack'
 import { nameAsked } from '#files/name-and-size-asked'
@@ -232,10 +232,15 @@ async function ofFiles(
   const contents = await Promise.all(files.map(contentOf))
   const [only, ...others] = contents
   const text = contents.map(asMarkdown).join('\n\n')
-  const isPartHidden = contents.some((one) => one.isPartHidden)
   const content =
     others.length > 0
-      ? { text, isMarkdown: true, isRemade: true, isRead: contents.some((one) => one.isRead), isPartHidden }
+      ? {
+          text,
+          isMarkdown: true,
+          isRemade: true,
+          isRead: contents.some((one) => one.isRead),
+          notes: notesOfAll(contents),
+        }
       : only!
   return content.text.trim() ? planFor(chat, kind, content, named(first!.name)) : null
 }
@@ -304,7 +309,7 @@ async function chosen(chat: Chat, texts: readonly TextThere[], filename: string)
 const longestKept = 100_000
 
 async function make(plan: Content & { filename: string }, kind: PaperKind, chat: Chat): Promise<MadePaper> {
-  const { text, isMarkdown, isRemade, isRead, isPartHidden, filename } = plan
+  const { text, isMarkdown, isRemade, isRead, filename } = plan
   const words = filesSays(chat)
   const isLaidOut = isMarkdown || kind !== 'pdf'
   const made = isLaidOut
@@ -316,7 +321,7 @@ async function make(plan: Content & { filename: string }, kind: PaperKind, chat:
   const notes = [
     words('here', { name: filename }),
     isRemade && words('remade'),
-    isPartHidden && words('hidden'),
+    ...notesOfAll([plan]).map((note) => words(note)),
     left.length > 0 && words('faults.formulas', { at: left.map(({ name }) => name) }),
   ]
   const here = notes.filter(Boolean).join(' ')
