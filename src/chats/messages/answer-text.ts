@@ -47,10 +47,15 @@ export function spokenText(message: Message): string {
   const { bareText = '', tellsReading, outsideText, mails } = message
   const [, below = ''] = tellsReading && bareText ? content.split(bareText) : []
   const end = outsideText && mails?.length ? `\n\n${chatsSays(text)('mailEnds')}` : below.trimEnd()
-  return withBeside(isQuestion ? heardWhole(text, message) : text.replace(struckOut, '') + end, told)
+  return withBeside(
+    isQuestion ? heardWhole(text, message) : text.replace(struckOut, '').replace(inBrackets, '$1') + end,
+    told,
+  )
 }
 /** “The fee is ~~90~~ 80 euros”: nobody would hear that one of them no longer holds. */
 const struckOut = /(?<!~)~~[^~\n]+~~(?!~)[^\S\n]?/g
+/** Signs of tools look like this, and are never spoken. “The deposit is [NOT] paid back” is. */
+const inBrackets = /\[(\p{Lu}[\p{Lu} ]+)\](?!\()/gu
 
 /**
  * Whoever says yes in a call agrees to all that stands there: also to the fields, and to links and code, which no voice reads out. As plain

@@ -63,6 +63,9 @@ test('what is struck out in a letter is not heard as if it held', () => {
   const heard = (text: string, more: object = {}) => spokenText(says('assistant', text, more))
   expect(heard('The fee is ~~90~~ 80 euros.')).toBe('The fee is 80 euros.')
   expect(heard('You must ~~not~~ cancel.\n~~Milk~~\nBread, ~5 € ~~~')).toBe('You must cancel.\n\nBread, ~5 € ~~~')
+  expect(heard('It is [NOT] paid back. See [HELP](https://a.example).')).toBe(
+    'It is NOT paid back. See [HELP](https://a.example).',
+  )
   expect(heard('Send “~~The key~~”?', { confirm74: { id: 'a', buttons: [] } })).toContain('The key')
 })
 
