@@ -24,6 +24,7 @@ const sentencesOf = (text: string) =>
   text
     .replace(/^\[(?:PDF|Page) .*\]$/gm, '')
     .replace(/\s+/g, ' ')
+    .trim()
     .split(/(?<=\p{L}{2}[.!?;:]) |(?<=[。！？；])/u)
     .filter(Boolean)
 
