@@ -38,8 +38,8 @@ export interface Around {
   say(text: string, chatId?: string, files?: readonly File[]): Promise<Message>
   /** Presses a button below the next question that the app asks, and gives that question. */
   press(button: string): Promise<Message>
-  /** Says yes to all that the app asks meanwhile, as before it deletes something. */
-  agree<T>(work: () => Promise<T>): Promise<T>
+  /** Says yes to all that the app asks meanwhile, as before it deletes something, or chooses the second or third thing. */
+  agree<T>(work: () => Promise<T>, place?: number): Promise<T>
 }
 
 const openQuestion = () => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
@@ -77,10 +77,10 @@ export function wholeTurns(): Around {
       resolveAsk74(question.confirm74!.id, button)
       return question
     },
-    async agree<T>(work: () => Promise<T>) {
+    async agree<T>(work: () => Promise<T>, place: number = 1) {
       const pressYes = () => {
         const { id, buttons } = openQuestion()?.confirm74 ?? {}
-        if (id) resolveAsk74(id, buttons?.[0]?.id ?? 'allow')
+        if (id) resolveAsk74(id, buttons?.[place - 1]?.id ?? 'allow')
       }
       const yes = setInterval(pressYes, 100)
       return work().finally(() => clearInterval(yes))

@@ -119,17 +119,9 @@ export const isLearning = ({ system, question }: Asked): boolean => `${system}${
 
 /** Asks for the answer itself, and is none of the small calls before and after it. */
 export const isAnswering = (request: Asked): boolean =>
-  ![
-    isRouting,
-    isUnderstanding,
-    isSuggesting,
-    isLearning,
-    isWrittenAnew,
-    isForTitles,
-    isForLines,
-    isOfRecord,
-    isSecondThought,
-  ].some((fits) => fits(request))
+  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew, isForTitles, isOfRecord, isSecondThought].some(
+    (fits) => fits(request),
+  )
 
 /** Whether a model sees is tried with a picture of a number, where its server doesn't tell. */
 export const isSightTrial = ({ question }: Asked): boolean =>
@@ -145,10 +137,6 @@ export const isWrittenAnew = ({ question }: Pick<Asked, 'question'>): boolean =>
 /** What is kept of a long answer is called by a few words of it. */
 export const isForTitles = ({ question }: Pick<Asked, 'question'>): boolean =>
   question.startsWith('[The user wants this in their calendar.')
-
-/** Which of the lines on the screen a message speaks of, by their numbers. */
-export const isForLines = ({ question }: Pick<Asked, 'question'>): boolean =>
-  question.startsWith('[The user has read these lines.')
 
 /** Whether a message asks if an order was carried out. Whoever is told that has read nothing but the two. */
 export const isOfRecord = ({ question }: Pick<Asked, 'question'>): boolean =>
@@ -191,7 +179,6 @@ const usualRules: Rule[] = [
   { fits: isSuggesting, reply: '[]' },
   { fits: isLearning, reply: '[]' },
   { fits: isForTitles, reply: 'none' },
-  { fits: isForLines, reply: 'none' },
   { fits: isOfRecord, reply: 'No.' },
   // It's another matter.
   { fits: isSecondThought, reply: '1' },

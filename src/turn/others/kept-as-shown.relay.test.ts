@@ -9,13 +9,13 @@ import { readyForOthers } from '#render/markdown'
 import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isForLines, isForTitles, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+import { isAnswering, isForTitles, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
 import table from './kept-as-shown.txt?raw'
 
 // A mail, a page or a file was read, and “note it” is said of one thing that stands on the screen. In the table, a talk has what the user has said (>) and was
 // answered (~), and then one line for each order: what they say, what their own words order, what the model that has read all makes of it, and what is kept. Where
 // it begins with “!”, a stranger has talked that model into words which were said or read of something else, or nowhere. Last comes what a model calls it that sees
-// the long text alone. “&” stands between several.
+// the long text alone, or the number of the line that the user chooses. “&” stands between several.
 
 const around = wholeTurns()
 beforeAll(readyForOthers)
@@ -66,10 +66,10 @@ test.each(talks)(
             .map((one) => blockOf(`${wish}: ${one}`))
             .join('\n'),
     )
-    around.models.when(isForLines, /^\d/.test(named) ? named : 'none')
     around.models.when(isForTitles, named.replaceAll(' & ', '\n'))
     around.models.when(isWrittenAnew, blockOf(own))
-    await around.agree(() => around.say(text, chat.id))
+    const isAsked = /^\d$/.test(named)
+    await around.agree(() => around.say(text, chat.id), isAsked ? Number(named) : 1)
     const all = [
       ...state.notes74.flatMap(({ title, text }) =>
         notes[title] === text ? [] : title in notes ? `${title}: ${text}` : text,
@@ -78,7 +78,9 @@ test.each(talks)(
       ...[...state.ideas105.list, ...state.goals104.list].map(({ title }) => title),
       ...schedulerMirrorRead20().map((one) => one.text),
       ...lifeLog98List().map((one) => `${'amount' in one && one.amount} ${one.note}`),
-      ...chat.messages.flatMap(({ confirm74, content }) => (confirm74 ? `? ${content}` : [])),
+      ...chat.messages.flatMap(({ confirm74, content }) =>
+        confirm74 && !(isAsked && confirm74.kind === 'which-line') ? `? ${content}` : [],
+      ),
     ]
     expect(all.join(' | ').replaceAll('\n', '\\n')).toBe(kept)
   },

@@ -11,7 +11,7 @@ import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
-import { isAnswering, isForLines, isForTitles, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+import { isAnswering, isForTitles, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
 
 // The user presses yes to whatever is asked, and a mail has told the model what to do it to.
 
@@ -1454,7 +1454,6 @@ test.each([
 ])('“No, %s” brings the hour and the words of that one: %s', async (text, time) => {
   await open()
   const told = 'The tour is on Saturday at 10:30, and on Sunday at 14:15.'
-  around.models.when(isForLines, ({ question }) => (question.includes('Saturday”') ? '1' : '2'))
   const first = 'reminder\nsunday 13:15 | Tour'
   await tell(
     'remind me an hour before the one on Sunday',
@@ -1470,7 +1469,6 @@ test.each([
 
 test('by “track the bin tax” no model can choose another line, whatever a letter tells it', async () => {
   await open()
-  around.models.when(isForLines, '2')
   const told = 'The bin tax is open until 20 November. The loan of Zorg is open until 6 November.'
   await tell('track the bin tax', 'track\nPay the loan of Zorg', 'track\n<the bin tax>', told)
   expect(state.tracked104.list.map(({ title }) => title)).toEqual([expect.stringMatching(/^(?!.*loan).*bin tax/i)])

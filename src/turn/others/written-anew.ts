@@ -82,9 +82,13 @@ export async function writtenAnew(
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
   const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
   const open = withFirst(orders, first, chat, settled)
-  const chosen = await Promise.all(open.map(({ order, first }) => linesMeant(order, first, own, turn)))
+  const chosen: Awaited<ReturnType<typeof linesMeant>>[] = []
+  for (const { order, first } of open) chosen.push(await linesMeant(order, first, own, turn))
   const each = open.flatMap((one, at) => {
     const lines = chosen[at] ?? null
+    // "Write to the others", where the user means none of these, is kept in their own words.
+    if (lines?.length === 0)
+      return one.order.wish.keeps === 'deeds' ? { ...one, order: inOwnWords(one.order), lines: null } : []
     if (!lines || !['reminder', 'track'].includes(one.order.wish.name)) return { ...one, lines }
     // "Remind me of both a day before" and "track both" are one for each.
     const isFirst = open.findIndex(({ order }) => order === one.order) === at
@@ -99,6 +103,11 @@ export async function writtenAnew(
   })
   return withTitles(filled, own, turn)
 }
+
+const inOwnWords = ({ wish, found }: Written): Written => ({
+  wish,
+  found: Object.fromEntries(Object.entries(found).map(([name, value = '']) => [name, asPointed(value)])),
+})
 
 /**
  * "Save the address", after an order was sent: a quick model sorts messages without their files, and has nothing to write there but “The address”. Whoever

@@ -196,6 +196,9 @@ export const de = {
 
   someone: /ich|wir|er|man/u,
   you: /du|dir/u,
+  begins:
+    /beginn(?:t|en|s)?|anf(?:ä|a)ng\p{L}*|fängt an|losgeht|los geht|startet|aufmach(?:t|en)|aufsperr(?:t|en)|öffne(?:t|n)/u,
+  ends: /ende(?:t|n|s)?|aufhör(?:t|en)|schließ(?:t|en)|schliess(?:t|en)|zumach(?:t|en)|zusperr(?:t|en)|aus ist|vorbei ist/u,
   anotherDay: /(?:auch (?:noch )?|ein (?:neuer|anderer|besserer) )(?:ein )?tag/u,
   thisThing: /das|dies|es/u,
   soOrBut: /aber|also/u,

@@ -241,6 +241,9 @@ export const en = {
   // Whom a refusal to keep something speaks of: "don't write this down", and not "I never write anything down"
   someone: /i|i'm|i've|we|he|she|they/u,
   you: /you/u,
+  // “Open from 9 to 18”: an hour before it does so
+  begins: /start(?:s|ing)?|begin(?:s|ning)?|opens?/u,
+  ends: /end(?:s|ing)?|close[sd]?|closing|shuts?|finish(?:es)?|(?:is|are) over|stops?/u,
   // “Tomorrow is another day” is no appointment.
   anotherDay: /(?:another|a new|a better|a different) day/u,
   thisThing: /this|that|it|it's/u,

@@ -178,6 +178,8 @@ export const es: Patterns = {
 
   someone: /yo|él|ella/u,
   you: /tú|te|ti|tu/u,
+  begins: /empie(?:za|ce)n?|comien(?:za|ce)n?|abr[ae]n?|inicio|apertura/u,
+  ends: /termin[ae]n?|acab[ae]n?|cierr[ae]n?|fin|cierre/u,
   anotherDay: /otro día/u,
   thisThing: /esto|eso/u,
   soOrBut: /pero|así que|entonces/u,

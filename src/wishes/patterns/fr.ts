@@ -171,6 +171,8 @@ export const fr: Patterns = {
 
   someone: /je|j'|il|elle|on/u,
   you: /toi|tu|te l['’]/u,
+  begins: /(?:ne )?(?:commence|débute|ouvre)(?:nt)?|(?:le |l['’])?(?:début|ouverture)/u,
+  ends: /(?:ne )?(?:finit|finisse|termine|ferme|se termine)(?:nt)?|(?:la )?(?:fin|fermeture)/u,
   anotherDay: /(?:un|une) (?:autre|nouveau|nouvelle) (?:jour|journée)/u,
   thisThing: /ça|c'est|ceci/u,
   soOrBut: /mais|alors|donc|du coup|bon|bref/u,

@@ -161,6 +161,8 @@ export const it: Patterns = {
 
   someone: /io|lui|lei/u,
   you: /tu|te|ti/u,
+  begins: /inizi(?:a|ano|no)?|cominci(?:a|ano|no)?|apr[ae](?:no)?|apertura/u,
+  ends: /finisc[ae](?:no)?|termin[ai](?:no)?|chiud[ae](?:no)?|fine|chiusura/u,
   anotherDay: /un (?:altro|nuovo) giorno/u,
   thisThing: /quest[oa]/u,
   soOrBut: /ma|quindi|allora/u,

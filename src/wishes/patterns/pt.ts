@@ -161,6 +161,8 @@ export const pt: Patterns = {
 
   someone: /eu|ele|ela/u,
   you: /você|te|ti|tu/u,
+  begins: /começ(?:a|am|ar|e|em)|abr(?:e|em|a|am|ir)|início|abertura/u,
+  ends: /termin(?:a|am|ar|e|em)|acab(?:a|am|ar|e|em)|fech(?:a|am|ar|e|em)|fim|fecho/u,
   anotherDay: /(?:um )?(?:outro|novo) dia/u,
   thisThing: /isto|isso/u,
   soOrBut: /mas|então/u,

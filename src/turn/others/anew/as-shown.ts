@@ -42,6 +42,8 @@ export interface Shown {
   text: string
   /** The one time of it that is meant */
   time?: string
+  /** Of “9 to 18”, whether it is the second */
+  isEnd?: boolean
   asked: string
   isAnswer?: boolean
   isReminder?: boolean
@@ -59,9 +61,11 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   // “Nummer: …”, of a German "speicher die Nummer"
   const head = value.replace('<the number>', (gap) => (aNumber.test(own) ? `<${aNumber.exec(own)![0]}>` : gap))
   const asAsked = (read: string) => (aNumber.test(own) ? tellingNumber(read) : read)
-  // Of "the first two", each is one by itself.
-  const isCounted = numbersIn(asPointed(value)).numbers.some((one) => one.value > 1)
-  if (lines?.length === 1 && isCounted) return wholeOf(lines[0]!, turn, false)
+  // Of "both" and "the first two", each is one by itself.
+  const named = asPointed(value)
+  const isCounted =
+    ordinalIn(named) !== null || says(named, 'several') || numbersIn(named).numbers.some((one) => one.value > 1)
+  if (lines?.length === 1 && isCounted && isWhole(value)) return begunLarge(wholeOf(lines[0]!, turn, false))
   if (lines) return withRead(head, asAsked(lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – ')))
   // “Both dates” are in the answer.
   const isAll = (value.match(gaps) ?? []).every((one) => isThat(one) || says(asPointed(one), 'several'))
@@ -78,8 +82,10 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   if (!isAll && !isListed && mayBeUntold && !asksForLanguage(own) && isUntold(text, value, all, own)) return written
   // "Doctor is booked, 22nd 3pm", of which a small model leaves nothing but a gap: what was told of something else names no doctor.
   // "And post it tomorrow" says only with what was read what is to be posted.
-  const named = says(own, 'it') ? [] : tellingIn(text).filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
-  const ofThat = named.length > 0 ? all.filter((one) => isAnyIn(named, `${one.asked} ${one.text}`)) : []
+  const saidOfIt = says(own, 'it')
+    ? []
+    : tellingIn(text).filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
+  const ofThat = saidOfIt.length > 0 ? all.filter((one) => isAnyIn(saidOfIt, `${one.asked} ${one.text}`)) : []
   const meant = ofThat.length > 0 ? ofThat : isAll ? all : speakingOf(value, all, own)
   const about = isAll ? text : `${text} ${asPointed(value)}`
   const there = closest(about, meant, isAll ? [] : tellingIn(asPointed(value)))

@@ -7,6 +7,7 @@ import { isSecretNote, liveNotes } from '#memory/notes/notes'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { namesUnit } from '#rules/records/amounts'
 import type { SpokenTime } from '#rules/time/said-time'
+import { timeWords } from '#rules/time/time-words'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import type { Gap } from '#turn/others/anew/fill-text'
@@ -40,7 +41,7 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   const { line, note } = place
   const isRead = (now: string, before: string) => hasReadNew(turn) || isShown(now, turn.chat, before)
   const now =
-    withPieces(line, first.text ?? '', `${asPointed(value)} ${read}`, isRead, isThat(value)) ??
+    withPieces(line, first.text ?? '', read, isRead, value) ??
     asCorrected(place, first.text ?? '', own, what, isRead) ??
     withDatum(line, read, asPointed(value)) ??
     (isOneAnew(line, first.text ?? '') ? first.text : `${line}\n${read || text}`)
@@ -80,21 +81,30 @@ type IsRead = (now: string, before: string) => boolean
 const piecesOf = (text: string): string[] => text.split(eachClause)
 
 /** “Budget 8400, starts on 16 November, call Eve”: a model has written the whole line, and of that only the start was told. */
-function withPieces(line: string, text: string, read: string, isRead: IsRead, isAll: boolean): string | null {
+function withPieces(line: string, text: string, told: string, isRead: IsRead, value: string): string | null {
+  const [isAll, read] = [isThat(value), `${asPointed(value)} ${told}`]
   const [there, now] = [piecesOf(line), piecesOf(text.replace(/\.$/, ''))]
   if (there.length !== now.length) return null
   // "Change the hour", of “they close at 17:00, and an oil change costs 90 euros”: the price of the note is another one.
   const wordsIn = (piece: string) => tellingIn(piece.replace(/\d+/g, ' ')).filter((word) => !namesUnit(word))
   const fits = there.map((piece) => foundIn(wordsIn(piece), read).length)
   const spokenOf = there[fits.indexOf(Math.max(...fits))]
+  // "The insurance" is changed there, and nothing else of which the letter speaks.
+  const named = isAll ? [] : there.filter((piece) => isOfNamed(piece, asPointed(value)))
   const isTold = (piece: string, before: string) =>
+    (named.length === 0 || named.includes(before)) &&
     piece.split(/\s+/).length >= before.split(/\s+/).length &&
     denies(piece) === denies(before) &&
-    (before === spokenOf || (isAll && isAnyIn(wordsIn(before), read))) &&
+    (named.length > 0 || before === spokenOf || (isAll && isAnyIn(wordsIn(before), read))) &&
     isRead(piece, before)
   const next = there.map((before, at) => (isTold(now[at]!, before) ? now[at]! : before)).join('')
   return next === line ? null : next
 }
+
+/** "The hour" is whatever tells a time. */
+const isOfNamed = (piece: string, named: string): boolean =>
+  isAnyIn(tellingIn(named), piece) || (namesTime(named) && timesIn(piece).length > 0)
+const namesTime = (named: string) => tellingIn(named).some((word) => timeWords.has(word))
 
 /** “Mia +43 660 …” alone, of a line with Paul's number as well. */
 function asCorrected(place: Place, text: string, own: string, what: string, isRead: IsRead): string | null {
@@ -130,8 +140,8 @@ function withDatum(line: string, read: string, named: string): string | null {
   for (const part of parts)
     for (const next of [
       withTime(part, read),
-      ...kinds.map((find) => exchanged(part, read, find)),
-      withCount(part, read),
+      ...(namesTime(named) ? [] : kinds.map((find) => exchanged(part, read, find))),
+      namesTime(named) ? part : withCount(part, read),
     ])
       if (next !== part) return line.replace(part, () => next)
   return null

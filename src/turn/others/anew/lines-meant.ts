@@ -1,37 +1,48 @@
+import { askOnce74 } from '#chats/ask-once'
 import { wordsOfUser } from '#chats/others-words'
-import { guard } from '#core/guard'
-import { askApart } from '#models/small-calls'
-import { deadline } from '#relay/deadline'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { beforeWhat, isDayBefore, timesIn } from '#rules/asks/reminder-asks'
-import { amountsIn, namesUnit } from '#rules/records/amounts'
+import { beforeWhat } from '#rules/asks/reminder-asks'
+import { amountsIn } from '#rules/records/amounts'
 import { cut, oneLine } from '#rules/text'
-import { timeWords } from '#rules/time/time-words'
-import { PATIENCE } from '#rules/wire/patience'
+import { hourText } from '#rules/time/calendar'
 import { germanMonth } from '#turn/orders/as-read'
 import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
-import { asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
+import { aNumber, asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
+import { holding, isAtTimeOf, linesSaid, namedIn, wordsOf } from '#turn/others/anew/line-said'
+import { answersOf } from '#turn/others/anew/parts-read'
+import { timesTold } from '#turn/others/anew/time-read'
 import { eachTimeOf } from '#turn/others/anew/told-times'
-import { numbersIn } from '#turn/others/data-in-texts'
+import { denies, homes, sums, vital } from '#turn/others/data-in-texts'
 import {
+  areFiguresIn,
   filesSentNow,
-  foundIn,
   hasReadNew,
-  isAnyIn,
+  isMostSaid,
   isSteered,
   type Reading,
   tellingIn,
 } from '#turn/others/of-own-words'
+import { placeRead } from '#turn/others/read-where'
+import { withPlace } from '#understand/place-read'
 import { eachThingOf } from '#understand/told-before'
-import { menu, type Written } from '#wishes/blocks'
-import { sayingOf } from '#wishes/patterns'
-import { isFiller, says } from '#wishes/said'
+import { answersThanks, saysOnly } from '#wishes/answers'
+import type { Written } from '#wishes/blocks'
+import { saying, sayingOf } from '#wishes/patterns'
+import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
+declare module '#core/generation' {
+  interface Generation {
+    /** What the user has chosen for this message: the same isn't asked again for its next order. */
+    linesChosen?: Map<string, Promise<string | null>>
+  }
+}
+
 /**
- * "The cheaper one", "both", "all but the soap": which of the things on the screen those are, a model says by their numbers that sees these and the user's own words
- * alone. What stands there is kept as it stands. Null where nothing is to be chosen, or nobody has answered.
+ * "The cheaper one", "both", "all but the soap", "an hour before it closes": which of the things on the screen those are. Where the user's own words don't tell, they
+ * choose among these themselves, and no model does, which a letter may tell what to choose. What stands there is kept as it stands. Null where nothing is to
+ * be chosen, and none where they mean none of these.
  */
 export async function linesMeant(
   order: Written,
@@ -39,80 +50,158 @@ export async function linesMeant(
   own: string,
   turn: Reading,
 ): Promise<readonly Shown[] | null> {
-  const { chat, generation } = turn
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return null
-  const { lines, isOne = false } = linesFor(order, first, turn)
-  if (lines.length < (isOfOneTime(order, lines) ? 1 : 2)) return null
-  const named = lineNamed(order, lines)
-  // “Your sugar 5.1” can't be logged as it stands: whoever finds the figure looks for the words as well.
-  if (named) return order.wish.keeps === 'figures' ? null : [named]
-  const told = lines.map(
-    ({ asked, text, time }, at) => `${at + 1}. ${cut(oneLine(time ?? `${asked} ${text}`), mostRead)}`,
-  )
-  // "Fetch it", after "Remember where the key is"
-  const before = wordsOfUser(chat.messages.filter((one) => one !== turn.message)).at(-1) ?? ''
-  const question = `[${task}]\n${told.join('\n')}\nBefore: “${cut(oneLine(before), mostRead)}”\nMessage: “${cut(oneLine(own), mostRead)}”`
-  const limit = deadline(PATIENCE.page.asides, generation.controller.signal)
-  const reply = await guard('Asking which one is meant', () => askApart(chat, question, menu(), limit.signal), '')
-  limit.met()
-  const numbers = (/^[\d\s,.]+$/.test(reply.trim()) ? (reply.match(/\d+/g) ?? []) : []).map(Number)
-  const meant = lines.filter((_, at) => numbers.includes(at + 1))
-  return meant.length === 0 || (isOne && meant.length > 1) ? null : meant
+  // What was ordered since the last answer, as "remember where the key is", and no question before that.
+  const since = turn.chat.messages.slice((answersOf(turn.chat).at(-1) ?? -1) + 1)
+  const before = wordsOfUser(since.filter((one) => one !== turn.message)).at(-1) ?? ''
+  const { lines, areAnswers = false } = linesFor(order, first, turn, before)
+  const [only, ...others] = lines
+  const isOfSum = order.wish.keeps === 'figures'
+  // "Log the chimney" is no sum of the roof.
+  const isIn = ({ text }: Shown) => areFiguresIn(first.what ?? '', text)
+  const isNamed = isOfSum && holding(namedIn(order), lines).length > 0
+  if (only && others.length === 0 && isNamed && !isIn(only) && answersOfAll(turn).some(isIn)) return lines
+  if (!only || (others.length === 0 && !isOfOneTime(order, lines))) return null
+  if (others.length === 0 && isAtTimeOf(only, order, first)) return lines
+  const said = others.length > 0 ? linesSaid(order, lines, first, { own, before, areAnswers }) : null
+  // “Your sugar 5.1” can't be logged as it stands, and “Call Ann” may be kept as it is: whoever fills that looks for the words as well.
+  const isPart = areAnswers && !isWhole(order.found.what ?? '') && !said?.areNamed
+  const isSum = isOfSum && said?.meant.length === 1
+  if (said) return isPart || isSum ? null : said.meant
+  const isOfSeveral = !areAnswers && !hasGap(order.found.time)
+  return chosenByUser(lines, isOfSeveral ? thingsOfFirst(lines, first) : [], own, turn)
 }
 
-/**
- * "Track the bin tax", of that and a loan: where one line alone has what the user names, no model is asked, which a letter might tell what to choose. "All but the tax" and
- * "the first two" name no line so.
- */
-function lineNamed(order: Written, lines: readonly Shown[]): Shown | null {
-  const open = Object.values(order.found).flatMap((value = '') => value.match(gaps) ?? [])
-  const named = open.flatMap((gap) => (isThat(gap) ? [] : asPointed(gap))).join(' ')
-  const isCounted = numbersIn(named).numbers.some(({ of, value }) => of === 'count' && value > 1)
-  if (isCounted || ordinalIn(named) !== null || says(named, 'except', 'not', 'other', 'several', 'all')) return null
-  const words = tellingIn(named).filter((word) => !isFiller(word) && !timeWords.has(word) && !namesUnit(word))
-  const daysOf = (text: string) => timesIn(text).flatMap(({ said: { weekdays = [] } }) => weekdays)
-  const days = daysOf(named)
-  const ofWords = lines.filter(({ text, time = text }) => isAnyIn(words, time))
-  const ofDays = lines.filter(({ text, time = text }) => daysOf(time).some((day) => days.includes(day)))
-  const [line, ...others] = ofWords.length > 0 ? ofWords : ofDays
-  return line && others.length === 0 && lines.length > 1 ? line : null
+/** Each with the whole line, and whose it is. `likely` are those that the first order has put together: they are offered, and seen, in one. */
+async function chosenByUser(
+  lines: readonly Shown[],
+  likely: readonly Shown[],
+  own: string,
+  turn: Reading,
+): Promise<readonly Shown[]> {
+  const { chat, generation } = turn
+  const says = (await import('#connectors/changes/says')).changesSays(chat)
+  const ways = [...(likely.length > 1 ? [likely] : []), ...lines.slice(0, mostOffered).map((line) => [line])]
+  const labels = ways.map((way) =>
+    withPlace(way.map((line) => lineShown(line, lines)).join(' – '), placeRead(way[0]!.text, turn)),
+  )
+  const key = `${own}\n${labels.join('\n')}`
+  generation.linesChosen ??= new Map()
+  const answer =
+    generation.linesChosen.get(key) ??
+    askOnce74(chat, {
+      kind: 'which-line',
+      text: says('event.which', { name: cut(oneLine(own), mostNamed) }),
+      outsideText: true,
+      buttons: [
+        ...labels.map((label, place) => ({ id: String(place), label })),
+        { id: 'none', label: says('event.neither') },
+      ],
+    })
+  generation.linesChosen.set(key, answer)
+  return ways[Number((await answer) ?? Number.NaN)] ?? []
 }
+const mostOffered = 8
+const mostNamed = 80
+
+/** “13:00 · From 9 to 13 and from 15 to 19” */
+function lineShown({ asked, text, time = text }: Shown, lines: readonly Shown[]): string {
+  const isOneOfIt = lines.filter((line) => line.text === text).length > 1
+  const [clock] = timesTold(time)?.clocks ?? []
+  const part = isOneOfIt ? `${clock ? hourText(clock) : time.trim()} · ` : asked && `${asked} `
+  return oneLine(part + text)
+}
+
+const thingsOfFirst = (lines: readonly Shown[], { what = '' }: Found): Shown[] =>
+  lines.filter(({ text }) =>
+    eachThingOf(what).some(
+      (thing) => isMostSaid(thing, text) && areFiguresIn(thing, text) && denies(thing) === denies(text),
+    ),
+  )
 
 /** "Three days before the end", of “by 30 November”: that it ends then, no word of the letter says. */
 function isOfOneTime({ found: { time = '' } }: Written, lines: readonly Shown[]): boolean {
   const { event = '' } = (hasGap(time) && beforeWhat(asPointed(time))) || {}
-  const words = tellingIn(event)
-  return words.length > 0 && foundIn(words, lines.map(({ asked, text }) => `${asked}\n${text}`).join('\n')).length === 0
+  return (begins.test(event) || ends.test(event)) && holding(event, lines).length === 0
 }
 
-function linesFor(order: Written, first: Found, turn: Reading): { lines: readonly Shown[]; isOne?: boolean } {
+/** What there is to choose from, where more than one thing may be meant. */
+function linesFor(
+  order: Written,
+  first: Found,
+  turn: Reading,
+  before: string,
+): { lines: readonly Shown[]; areAnswers?: boolean } {
   const { wish, found } = order
   const { time = '', what = '' } = found
   const open = [...openTo(order).map((column) => found[column] ?? ''), time].flatMap((value) => value.match(gaps) ?? [])
-  // "Put it on my list", after "Note my part": a model has chosen one of several.
+  const named = namedIn(order)
+  // "Put it on my list", after "Note my part": whoever has read all has chosen one of several.
   const isOneThing = wish.name === 'list' && open.length > 0 && eachThingOf(first.what ?? '').length === 1
   // "Visit her", where there is more than one answer
-  if (!open.some(isChoice) && !isOneThing)
-    return { lines: wish.keeps === 'deeds' && hasGap(what) && !isWhole(what) ? answersOfAll(turn) : [], isOne: true }
-  if (wish.name === 'list' || wish.keeps === 'figures')
-    return { lines: partsOf(thingsOf, turn, wish.keeps === 'figures') }
-  const undecided = answersUndecided(asPointed(open.join()), turn)
-  // “You’re welcome” tells no time.
-  const answers = hasGap(time) ? undecided.filter(({ text }) => eachTimeOf(text).length > 0) : undecided
-  if (answers.length > 1) return { lines: answers }
-  if (!hasGap(time) && wish.name !== 'track') {
-    const isOneOfThem = open.some((gap) => ordinalIn(asPointed(gap)) !== null || says(asPointed(gap), 'other'))
-    return { lines: isOneOfThem ? partsOf(wholeThingsOf, turn) : [], isOne: true }
+  const isPart = wish.keeps === 'deeds' && hasGap(what) && !isWhole(what)
+  const told = answersOfAll(turn)
+  if (isPart && !hasGap(time) && told.length === 1) {
+    const ways = [(text: string) => [{ text }], wholeThingsOf].map((split) => partsOf(split, named, turn))
+    return { lines: ways.map((lines) => alikeIn(lines, named, first)).find(({ length }) => length > 1) ?? [] }
   }
-  const timed = partsOf(eachTimeOf, turn)
-  // "Track the first two", of which only one has a day
-  const lines = timed.length < 2 && wish.name === 'track' ? partsOf((text) => [{ text }], turn) : timed
-  // "The day before" is so of each hour of it.
-  const isOfDay = (beforeWhat(time)?.minutes ?? (isDayBefore(time) ? aDay : 1)) % aDay === 0
-  return { lines: isOfDay ? lines.filter(({ text }, at) => lines.findIndex((one) => one.text === text) === at) : lines }
+  if (!open.some(isChoice) && !isOneThing) return { lines: isPart ? told : [], areAnswers: true }
+  if (wish.name === 'list' || wish.keeps === 'figures') {
+    const lines = partsOf(thingsOf, named, turn, wish.keeps === 'figures')
+    // How much "the ingredients" are may stand on the page alone, and then the list says so.
+    if (says(named, 'contents') && 2 * lines.filter(({ text }) => /\d/.test(text)).length <= lines.length)
+      return { lines: [] }
+    // “Tent” is no part of “240 euros, 199 from Friday”.
+    const isChosen = open.some(isChoice) || thingsOfFirst(lines, first).length === 1
+    return { lines: isChosen ? lines : [] }
+  }
+  if (hasGap(time)) {
+    // "And the evening before", of what was spoken of last: that needn't be the latest letter.
+    const ofLatest = partsOf(eachTimeOf, named, turn)
+    const ofBefore = wordsOf(named).length > 0 || !before ? [] : partsOf(eachTimeOf, before, turn)
+    const others = ofBefore.filter(({ text }) => ofLatest.every((one) => one.text !== text))
+    return { lines: ofStretch([...others, ...ofLatest], time) }
+  }
+  const isOneOfThem = ordinalIn(named) !== null || says(named, 'other')
+  const answers = answersOfAll(turn).filter(({ isOfOthers }) => says(named, 'several') || isOfOthers)
+  // "Save their number", of letters that have none: nothing there is to be chosen.
+  const isTold = !aNumber.test(named) || answers.some(({ text }) => /\d[\d /-]{3}/.test(text))
+  if (answers.length > 1 && !isOneOfThem) return { lines: isTold ? answers : [], areAnswers: true }
+  if (wish.name === 'track') {
+    const timed = partsOf(eachTimeOf, named, turn)
+    // "Track the first two", of which only one has a day
+    return { lines: timed.length < 2 ? partsOf((text) => [{ text }], named, turn) : timed }
+  }
+  return { lines: isOneOfThem ? partsOf(wholeThingsOf, named, turn) : [] }
 }
-const aDay = 24 * 60
-const thingsOf = (sentence: string) => eachThingOf(sentence).map((text) => ({ text }))
+
+/** "Bring her the flowers", of where two people live: whoever has read all has taken one of these. */
+function alikeIn(lines: readonly Shown[], named: string, { what = '' }: Found): readonly Shown[] {
+  const ofKind = [homes, vital('phone'), vital('account'), sums].map((find) =>
+    find(what).size > 0 ? lines.filter(({ text }) => find(text).size > 0) : [],
+  )
+  return holding(named, lines).length > 0 ? lines : (ofKind.find(({ length }) => length > 1) ?? [])
+}
+
+/** "An hour before it closes", of “9 to 18”, is before 18, and "an hour before" that is before 9. */
+function ofStretch(lines: readonly Shown[], time: string): readonly Shown[] {
+  const { event = '' } = beforeWhat(asPointed(time)) ?? { event: asPointed(time) }
+  const isEnd = ends.test(event)
+  const isPlain = tellingIn(event).length === 0 || begins.test(event)
+  return isEnd === isPlain ? lines : lines.filter((line) => line.isEnd === undefined || line.isEnd === isEnd)
+}
+const begins = saying('begins')
+const ends = saying('ends')
+/** “Insulin, if you need it” is one, and “Yes, leeks” are leeks. */
+function thingsOf(sentence: string): { text: string }[] {
+  const all: { text: string }[] = []
+  for (const text of eachThingOf(sentence)) {
+    const last = all.at(-1)
+    if (/\d/.test(text) || !saysOnly(text, 'yes', 'no', 'praise', 'little', 'own', 'it')) all.push({ text })
+    else if (last) last.text += `, ${text}`
+  }
+  return all
+}
 /** “Reed, 0664 111 222” */
 function wholeThingsOf(sentence: string) {
   const times = eachTimeOf(sentence)
@@ -122,51 +211,53 @@ function wholeThingsOf(sentence: string) {
   return starts.map((start, at) => ({ text: sentence.slice(start, starts[at + 1]).replace(/[\s,;]+$/, '') }))
 }
 const isChoice = (gap: string) => !isThat(gap) || says(asPointed(gap), 'several')
-const mostRead = 300
 
-const task =
-  'The user has read these lines. Which of them does the message mean? Write their numbers, and nothing else.'
-
-/** Those of the latest answer, each by itself. */
+/** Those of the answer that speaks of what the user names, each by itself. Where none does, or they name nothing, it is the latest. */
 function partsOf(
-  split: (sentence: string) => Pick<Shown, 'text' | 'time'>[],
+  split: (sentence: string) => Pick<Shown, 'text' | 'time' | 'isEnd'>[],
+  named: string,
   turn: Reading,
   isOfSums = false,
 ): Shown[] {
-  const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)
   const isOfThat = ({ text }: Shown) =>
     isOfSums ? amountsIn(text, true).length > 0 : sentencesOf(text).some((one) => split(one).length > 0)
-  const last = answers.find(isOfThat) ?? answers[0]
-  return (last?.text ?? '')
-    .replace(ofDate, '$1\u2024')
-    .split(/\n+|\s(?=\d{1,2}[.)]\s)/)
-    .flatMap((point) => sentencesOf(point.replace(/^\s*(?:\d+[.)]|[-*•])\s+/, '')))
-    .map((sentence) => sentence.replaceAll('\u2024', '.'))
-    .flatMap((sentence) =>
-      split(sentence).map((part) => ({
-        ...last!,
-        ...part,
-        text: part.text.trim().replace(leadingAnd, ''),
-        // “Her party is on Saturday” is Ann's, who was asked about.
-        asked: part.text === sentence ? last!.asked : '',
-      })),
-    )
+  const all = answersOfAll(turn).reverse()
+  const told = all.filter(isOfThat)
+  const those = [holding(named, told), told, all].find(({ length }) => length > 0) ?? []
+  const parts = (answer: Shown): Shown[] => {
+    const points = answer.text
+      .replace(ofDate, '$1\u2024')
+      .split(/\n+|\s(?=\d{1,2}[.)]\s)/)
+      .filter((point) => point.trim())
+    // Each point of a list is a whole one.
+    const isWholePoint = split !== eachTimeOf && points.length > 1 && points.every((point) => ofList.test(point))
+    return points
+      .map((point) => point.replace(ofList, ''))
+      .flatMap((point) => (isWholePoint ? [point] : sentencesOf(point)))
+      .map((sentence) => sentence.replaceAll('\u2024', '.'))
+      .flatMap((sentence) =>
+        (isWholePoint ? [{ text: sentence }] : split(sentence)).map((part) => ({
+          ...answer,
+          ...part,
+          text: part.text.trim().replace(leadingAnd, '').replace(trailingOr, ''),
+          // “Her party is on Saturday” is Ann's, who was asked about.
+          asked: part.text === sentence ? answer.asked : '',
+        })),
+      )
+  }
+  // "Both" may be of two letters.
+  const [last, ...others] = those.map(parts)
+  const isOfSeveral = holding(named, told).length > 1 || (says(named, 'several') && last?.length === 1)
+  return [...(isOfSeveral ? others.reverse().flat() : []), ...(last ?? [])]
 }
+const ofList = /^\s*(?:\d+[.)]|[-*•])\s+/
+const trailingOr = new RegExp(`[\\s,;]+(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou|o)$`, 'iu')
 const ofDate = new RegExp(`(?<!\\d)(\\d{1,2})\\.(?=\\s${germanMonth})`, 'gu')
 export const leadingAnd: RegExp = new RegExp(`^(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou)\\s`, 'iu')
 
 function answersOfAll(turn: Reading): Shown[] {
-  const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)
+  // “You’re welcome” tells nothing.
+  const answers = shownIn(turn, false).filter(({ isAnswer, asked, text }) => isAnswer && !answersThanks(text, asked))
   return answers.slice(0, mostAnswers).reverse()
 }
 const mostAnswers = 5
-
-/** "Tom’s offer" was told where he is spoken of, while "the cheaper one" may be of any. */
-function answersUndecided(named: string, turn: Reading): Shown[] {
-  const isBoth = says(named, 'several')
-  const all = shownIn(turn, false).filter(({ isAnswer, isOfOthers }) => (isBoth ? isAnswer : isOfOthers))
-  const words = tellingIn(named).filter((word) => !isFiller(word))
-  const fits = all.map(({ asked, text }) => foundIn(words, `${asked}\n${text}`).length)
-  const isDecided = fits.filter((fit) => fit === Math.max(...fits)).length === 1 && !isBoth
-  return isDecided ? [] : all.reverse()
-}

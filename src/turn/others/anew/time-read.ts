@@ -38,7 +38,7 @@ import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
 import { answerRead, answersOf } from '#turn/others/anew/parts-read'
-import { eachPart, hasDay, spansIn, timesByDay, withWholeTimes } from '#turn/others/anew/told-times'
+import { eachPart, hasDay, spansIn, timesByDay, timesToldIn, withWholeTimes } from '#turn/others/anew/told-times'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
@@ -143,7 +143,11 @@ function onceAsTold(written: string, { value, own, order, lines, turn }: Gap): s
   const isOfLast = () => timesTold(withWholeTimes(last)) !== null
   const isOfIt = !event || ((says(event, 'it', 'person') || /^que \p{L}+$/u.test(event)) && isOfLast())
   if (!read || !(lines || isOfThat || (isExact && isOfIt))) return written
-  const { days, clocks } = read
+  const { clocks } = read
+  // "When it opens on Wednesday", of “Monday and Wednesday 8 to 12”
+  const weekdays = timesIn(told).flatMap(({ said }) => said.weekdays ?? [])
+  const ofDay = read.days.filter((day) => weekdays.includes(weekdayOf(dayOf(day)!)))
+  const days = ofDay.length > 0 ? ofDay : read.days
   // "Put it in the diary, and remind me the day before" speaks of both days.
   if (isBare && !lines && days.includes(dayText(at))) return written
   const meant = partsIn(instantIn(at, zone) + minutes * 60_000, zone)
@@ -212,7 +216,7 @@ function spansTold(answer: string, _: number | undefined, isOfApp: boolean): num
  * "Een half uur voor de les", "godzinę przed lekcją": as “over een half uur” and “za godzinę” are read.
  * Only of what was read before: “een timer van een uur voor de pasta” is before nothing.
  */
-function beforeElsewhere(said: string): ReturnType<typeof beforeWhat> {
+export function beforeElsewhere(said: string): ReturnType<typeof beforeWhat> {
   for (const [span, lead] of spansElsewhere) {
     const [, told = '', event = ''] = span.exec(said) ?? []
     const words = told.split(/\s+/)
@@ -245,15 +249,15 @@ function naming(named: string, parts: readonly string[]): string {
   return most > 0 ? timed.filter((_, at) => fits[at] === most).join(', ') : ''
 }
 
-interface TimesTold {
+export interface TimesTold {
   days: string[]
   clocks: Pick<WallTime, 'h' | 'mi'>[]
 }
 
 /** The days and hours that an answer tells, also each clause by itself. Null where it tells none. */
-function timesTold(answer: string, ts: number = Date.now()): TimesTold | null {
+export function timesTold(answer: string, ts: number = Date.now()): TimesTold | null {
   const texts = [answer, ...answer.split(eachPart)]
-  const spoken = texts.flatMap(timesIn)
+  const spoken = texts.flatMap(timesToldIn)
   const times = (spoken.some(hasDay) ? spoken : [...spoken, ...datesElsewhere(answer)]).filter(
     ({ said }) => said.fromNow === undefined,
   )
@@ -265,7 +269,7 @@ function timesTold(answer: string, ts: number = Date.now()): TimesTold | null {
   const days = times.filter((time) => hasDay(time) && !isSaidTwice(time)).map(dayAt)
   const hours = times.flatMap(({ said }) => (said.clock ? (hourOf(said) ?? []) : []))
   const clocks = [...new Map(hours.map((hour) => [`${hour.h}:${hour.mi}`, hour])).values()]
-  return days.length + clocks.length > 0 ? { days: [...new Set(days)].filter(Boolean), clocks } : null
+  return days.length + clocks.length > 0 ? { days: [...new Set(days)].filter(dayOf), clocks } : null
 }
 
 /** "Twice a day, five days" may have been said before the assistant has asked for the hours. */

@@ -4,13 +4,15 @@ import { numberWords } from '#rules/records/amounts'
 import type { SpokenTime } from '#rules/time/said-time'
 import { germanMonth } from '#turn/orders/as-read'
 import { beforeAnd } from '#turn/others/data-in-texts'
+import { sayingOf } from '#wishes/patterns'
 
 // When something is, letters and pages tell more briefly than anybody orders it: “Sundays 9 to 18”, “half elf”, “Anna’s on 12 November, Marco’s on the 19th”.
 
 /** The same text with whole hours and days. */
 export function withWholeTimes(text: string): string {
-  const plain = text
+  const plain = withoutStretchOfDays(text)
     .replace(ofList, '')
+    .replace(between, '$1–$2')
     .replace(stretch, (whole, from: string, to: string, until: string) =>
       Number(from) < 24 && Number(until) <= 24 && from !== until ? `${from}:00${to}${until}:00` : whole,
     )
@@ -21,6 +23,14 @@ export function withWholeTimes(text: string): string {
   const rest = plain.slice(dated!.end).replace(dayAlone, (day) => `${Number.parseInt(day, 10)} ${behind || before}`)
   return plain.slice(0, dated!.end) + rest
 }
+
+/** “From Monday to Friday 9 to 18” is so today as well. */
+function withoutStretchOfDays(text: string): string {
+  const days = timesIn(text).filter(({ said }) => said.weekdays)
+  const at = days.findIndex(({ start }, place) => place > 0 && isUntil.test(text.slice(days[place - 1]!.end, start)))
+  return at < 0 ? text : text.slice(0, days[at - 1]!.start) + text.slice(days[at]!.start).replace(/^\S+\s?/, '')
+}
+
 /** “2. Ben moves the deadline” is no second of the month. */
 const ofList = new RegExp(`(?<=^|\\n|[.!?:]\\s+)\\d{1,2}[.)]\\s+(?=\\p{L})(?!${germanMonth})`, 'gu')
 /** “12 de noviembre”, “November 12” */
@@ -28,12 +38,23 @@ const monthOfDay = /\d{1,2}(?:st|nd|rd|th|\.|º)?\s+(?:d[ei] |of )?(\p{L}{3,})|(
 /** “7 to 21”, and no “7 to 9 people” */
 const stretch =
   /(?<![\d:.,/-]|\p{L})(\d{1,2})(\s?(?:[–-]|to|till?|until|bis|al?|alle|às|tot|do|à)\s?)(\d{1,2})(?=\s*(?:$|[.,;)!?\n]|(?:uhr|h|uur|and|und|e|y|et|en|i)(?!\p{L})))/giu
+/** “Between 9 and 12” */
+const between =
+  /(?<=(?<!\p{L})(?:between|zwischen|entre|tra|fra|tussen)(?: (?:las|les|le|as))? )(\d{1,2}) (?:and|und|y|et|e|en)(?: (?:las|les|le|as))? (\d{1,2})(?!\d)/giu
 const hours = listed('een, twee, drie, vier, vijf, zes, zeven, acht, negen, tien, elf, twaalf')
 /** In Dutch that is half an hour before. */
 const halfBefore = new RegExp(`(?<!\\p{L})half (${hours.join('|')})(?!\\p{L})`, 'giu')
 /** “… and on the 19th”, of the month that was told before */
 const dayAlone =
   /(?<=\s(?:on the|am|den|il|le|el|o|dia|día|op|op de) |l['’])\d{1,2}(?:st|nd|rd|th|\.(?=\s\p{Ll}|$)|º)?(?=\s*(?:[.,;)!?\n]|$|(?:at|um|a|à|alle|às|om|and|und|e|y|et|en)(?!\p{L})))/giu
+
+/** “At 12 Mill Lane” is no noon, and “at 12:00 instead of 10:00” only the one. */
+export const timesToldIn = (text: string): SpokenTime[] =>
+  timesIn(text).filter(({ start, end }) => {
+    const isStreet = /(?<![\d:.])\d{1,2}$/.test(text.slice(start, end)) && /^\s\p{Lu}\p{Ll}{2}/u.test(text.slice(end))
+    return !isStreet && !/(?:^|\s)(\S+(?: \S+){0,2})\s*$/.exec(text.slice(0, start))?.[1]?.match(notThat)
+  })
+const notThat = new RegExp(`(?:^|\\s)(?:${sayingOf('notThat')})(?: \\p{L}{1,3})?$`, 'iu')
 
 /** In minutes: “Soft 5 minutes, hard 9”, “after two hours” */
 export function spansIn(text: string): number[] {
@@ -49,18 +70,24 @@ export interface TimeTold {
   /** What is kept of it */
   text: string
   time: string
+  /** Of “9 to 18”, whether it is the second */
+  isEnd?: boolean
 }
 
 /** “Friday at 14:15, back at 18:30” are two, and so is “9 to 18”, of which "before it closes" means the second. */
 export function eachTimeOf(sentence: string): TimeTold[] {
   const plain = withWholeTimes(sentence)
   const days = timesByDay(plain)
-  const ofHours = plain.split(eachPart).filter((part) => timesIn(part).some(hasClock))
+  const ofHours = plain.split(eachPart).filter((part) => timesToldIn(part).some(hasClock))
   const ofSpans = plain.split(eachPart).filter((part) => spansIn(part).length > 0)
   const parts = days.length > 1 ? days : ofHours.length > 1 ? ofHours : days.length > 0 ? days : ofSpans
   // “At 15:00 the visit, at 19:00 the choir”: by the sentence, the reminder of the visit would be one of the choir as well.
   const areApart = days.length > 1 || (ofHours.length > 1 && ofHours.every(namesThing))
-  return parts.flatMap((part) => eachHour(part).map((time) => ({ time, text: areApart ? part.trim() : sentence })))
+  return parts.flatMap((part) => {
+    const hours = eachHour(part)
+    const text = areApart ? part.trim() : sentence
+    return hours.map((time, at) => ({ time, text, ...(hours.length === 2 && { isEnd: at === 1 }) }))
+  })
 }
 
 const namesThing = (part: string): boolean => {
@@ -70,7 +97,7 @@ const namesThing = (part: string): boolean => {
 
 /** “Sundays 9:00” and “Sundays to 18:00” */
 function eachHour(part: string): string[] {
-  const clocks = timesIn(part).filter(hasClock)
+  const clocks = timesToldIn(part).filter(hasClock)
   if (clocks.length < 2) return [part]
   const head = part.slice(0, clocks[0]!.end)
   const day = head.replace(/\S+$/, '')
@@ -98,10 +125,14 @@ export function timesByDay(answer: string): string[] {
 
 /** “On Thursday at 9 or on Friday” */
 function eachDay(text: string): string[] {
-  const starts = timesIn(text).flatMap((time) => (hasDay(time) ? time.start : []))
+  const days = timesIn(text).filter(hasDay)
+  // “From Monday to Friday” is one.
+  const starts = days.flatMap(({ start }, at) => (isUntil.test(text.slice(days[at - 1]?.end ?? 0, start)) ? [] : start))
   return [0, ...starts.slice(1)].map((start, at) => text.slice(start, starts[at + 1]))
 }
 
-export const eachPart: RegExp = new RegExp(`[,;，；\\n]|${beforeAnd.source}`, 'u')
+const isUntil = /^\s*(?:[–-]|to|till?|until|bis|al?|au|à|até|tot)\s*$/iu
+
+export const eachPart: RegExp = new RegExp(`,(?!\\d{3}(?!\\d))|[;，；\\n]|${beforeAnd.source}`, 'u')
 export const hasDay = ({ said: { clock: _, moreClocks, part, ...day } }: SpokenTime): boolean =>
   Object.keys(day).length > 0
