@@ -102,7 +102,8 @@ test.each<[StoredRule[], string, string]>([
   [[at('08:00'), at('20:00')], 'it', 'ogni giorno alle 8:00 e 20:00'],
   [[once('2026-06-11 09:00')], 'pt', 'amanhã às 9:00'],
   [[once('2026-06-11 09:00')], 'zh', '明天9:00'],
-  [[once('2026-06-12 17:00')], 'nl', 'on Friday at 17:00'],
+  [[once('2026-06-12 17:00')], 'nl', 'vrijdag om 17:00'],
+  [[once('2026-06-12 17:00')], 'sv', 'on Friday at 17:00'],
 ])('%o in %s is "%s"', (rules, locale, words) =>
   expect(whenInWords(rules, listener(locale)).replace(/\s/g, ' ')).toBe(words),
 )
