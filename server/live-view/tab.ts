@@ -85,6 +85,8 @@ export interface Tab {
   lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
   isHeld(): boolean
+  /** What nobody waits for may wait itself. Else it is asked about, too. */
+  letRest(mayRest: boolean): void
   /** It waits to be left, and can't be read meanwhile. */
   isStuck(): boolean
   answer(id: number, say: SayAhead): Promise<HeldAnswered['came']>
@@ -165,6 +167,7 @@ export async function openTab(
   const allOf = <Kind>(pick: (gate: Gate) => Kind[]) => [...gates.values()].flatMap(pick)
   const heldNow = () => [...allOf((gate) => gate.held()), ...entries.held()]
   const isHeld = () => heldNow().length > 0
+  const resting = () => allOf((gate) => [...gate.resting()])
   const isLeaving = () => leading.isComingUp() || (ways.get(topPage())?.isLeaving() ?? false)
 
   const deeds = inTurns({
@@ -200,7 +203,8 @@ export async function openTab(
   const waits = () => {
     const held = heldNow()
     const stayed = [...gates.values()].map((gate) => gate.stayed()).findLast(Boolean)
-    return { ...(held.length > 0 && { held }), ...(stayed && { stayed }) }
+    const rests = resting().length > 0 && { rests: true as const }
+    return { ...(held.length > 0 && { held }), ...rests, ...(stayed && { stayed }) }
   }
   const sendings = () => {
     const sent = allOf((gate) => gate.sent())
@@ -246,7 +250,7 @@ export async function openTab(
     const way = followWays(page, () => titles.delete(page))
     ways.set(page, way)
     if (knownAt.isKept() && !isNobodys(page)) leading.keepFirst(gate, way)
-    rests.set(page, followRest(page, netOf(context).sharedWorkers))
+    rests.set(page, followRest(page, netOf(context).sharedWorkers, resting))
     followSecrets(page, unsaid)
     asks.follow(page)
     lines.follow(page)
@@ -448,6 +452,9 @@ export async function openTab(
     isReached: presses.isReached,
     lookAway: () => Promise.all([...gates.values()].map((gate) => gate.lookAway())),
     isHeld,
+    letRest(mayRest) {
+      for (const gate of gates.values()) gate.letRest(mayRest)
+    },
     isStuck: () => isLeaving() && isHeld(),
     async answer(id, say) {
       if (entries.answer(id, say === 'yes')) return 'out'

@@ -349,6 +349,7 @@ export const acts: Readonly<Record<string, Act>> = {
   async waitready({ tab }, { timeoutMs, task }) {
     const opened = isRead(task) && pressOf(task, { kind: 'open' })
     if (opened) await tab.attend(opened)
+    tab.letRest(isRecord(task) && task.mayRest === true)
     // To the page the net is slow: it doesn't come to rest.
     if (tab.isHeld()) return {}
     const time = Math.max(500, Math.min(30_000, Number(timeoutMs) || 10_000))

@@ -17,6 +17,8 @@ const most = { times: 10, kinds: 200, letters: 500 }
 export function followRest(
   page: Page,
   workers: () => Promise<string[]>,
+  /** The addresses of what is held, and nobody waits for. */
+  resting: () => readonly string[],
 ): (milliseconds: number, pressedAt: number, letOutAt: number) => Promise<void> {
   /** With the time at which it was asked for. */
   const coming = new Map<Request, number>()
@@ -52,7 +54,10 @@ export function followRest(
   page.on('requestfinished', end)
   page.on('requestfailed', end)
 
-  const awaited = () => [...coming].filter(([request]) => !isNews(request))
+  const awaited = () => {
+    const held = resting()
+    return [...coming].filter(([request]) => !isNews(request) && !held.includes(request.url()))
+  }
   const isAtRest = async () => {
     if (Date.now() - changedAt < patience.quiet) return false
     const left = awaited()

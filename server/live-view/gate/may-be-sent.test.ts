@@ -75,6 +75,40 @@ test('a press counts from the moment in which it reaches its control, however lo
   expect([out, gate.held()]).toMatchObject([[], [{ label: 'Coming' }]])
 })
 
+test('what only counts visits, and a chat that asks for news, wait until somebody needs them, and never leave unread', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, isBeat: ({ url }) => url.includes('/news') })
+  const opened = { kind: 'open', label: 'a.example', isUnread: true, filled: [], page: { url: '', text: '' } } as const
+  gate.letRest(true)
+  gate.begin({ ...press('a.example'), ...opened })
+  gate.arrive()
+  now += 2000
+  send('/rum', '{"page":"https://a.example/","load":735}', 'POST', 'beacon')
+  send('/news?after=3', '', 'GET')
+  await gathered()
+  expect([out, gate.held(), gate.resting().length]).toEqual([[], [], 2])
+  gate.letRest(false)
+  await gathered()
+  expect([out, gate.held().length, gate.resting()]).toEqual([[], 1, []])
+})
+
+test.each([
+  ['what the page has never fetched before', '/prices?of=3', '', 'GET', 'request'],
+  ['a message that names no page', '/t', '{"box":3}', 'POST', 'beacon'],
+  ['a message that its page waits for', '/prices', '{"page":"https://a.example/"}', 'POST', 'request'],
+] as const)('somebody has to read at once %s', async (_, path, body, method, way) => {
+  gate = openRequestGate({ addressNow: () => page.url, isBeat: ({ url }) => url.includes('/news') })
+  gate.letRest(true)
+  gate.begin(press('a.example', { kind: 'open', isUnread: true, filled: [] }))
+  gate.arrive()
+  now += 2000
+  // It is read with what has waited so far.
+  send('/news?after=3', '', 'GET')
+  await gathered()
+  send(path, body, method, way)
+  await gathered()
+  expect([out, gate.held().length]).toEqual([[], 1])
+})
+
 test('a click into a field to write there is no new press of the button before', async () => {
   begin('Count me in')
   send('/guests', 'town=Chur')

@@ -10,9 +10,10 @@ import type { Shown } from '../act/press'
 import { openHands } from '../as-whom/who-acts'
 import { openAhead } from './ask-ahead'
 import { isAtOnce, openPresses } from './begun-by'
-import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy, whatOf } from './causes'
+import { type Cause, isAboutCookies, type KeptAway, onlyLeads, refusedOf, typedBy, whatOf } from './causes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
 import { leavesUnread } from './leaves-unread'
+import { namesPlace } from './read-before'
 import { mayOrderMore, type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import {
@@ -75,6 +76,10 @@ export interface RequestGate {
   bringsFile(): boolean
   /** A page that is asked for now is what the user has agreed to with the latest press, of which nothing else has come. */
   isAgreedTo(): boolean
+  /** The addresses to which the page wants to send something for which nobody waits. */
+  resting(): readonly string[]
+  /** Whoever reads can do without that, or asks for it as well. */
+  letRest(mayRest: boolean): void
   /** Whether something has to wait for an answer is just being found out. */
   isWeighing(): boolean
   held(): HeldSending[]
@@ -108,6 +113,8 @@ interface Surroundings {
   /** Of numbers that no other page gives. */
   firstId?: number
   refusals?: Refusals
+  /** Its pages fetch it again and again by themselves. */
+  isBeat?(request: Sending): boolean
   /** By the pages before. */
   keptBefore?: readonly KeptAway[]
 }
@@ -132,6 +139,7 @@ export function openRequestGate({
   onNews = () => undefined,
   firstId,
   refusals = openRefusals(),
+  isBeat = () => false,
   keptBefore = [],
 }: Surroundings = {}): RequestGate {
   countFrom(firstId)
@@ -152,7 +160,19 @@ export function openRequestGate({
     !presses.takesAlong(cause, it) &&
     !cause.filled.some(([, text]) => holds(it, text, cause.isTyping))
   const isForetold = (cause: Cause, it: Sending) => isHabitual(it) && hasNothingOf(cause, it)
+  /**
+   * Some take an order by a message that no page hears an answer to, or begin one a while after a link was followed. So it has to name the page where somebody
+   * is, as whoever counts visits does. What is fetched may be all that comes of a press.
+   */
+  const mayRest: Parameters<typeof openReadFirst>[0]['mayRest'] = ({ cause, isByPage, isSince }, it) => {
+    // A basket may be ordered by leaving the page.
+    if ((isSince || !isByPage) && !departures.hasOrdered(cause.at)) return false
+    if (it.way === 'beacon') return namesPlace(cause, it, addressNow())
+    const isIdle = isSince || cause.isByPage === true || onlyLeads(cause)
+    return isByPage && isIdle && it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
+  }
   const readFirst = openReadFirst({
+    mayRest,
     ask: askTogether,
     goOn,
     wordsNow,
@@ -463,6 +483,8 @@ export function openRequestGate({
       const { isForeseen, at = 0 } = presses.latest() ?? {}
       return isForeseen === 'agreed' && !presses.isUntouched() && !departures.ofPress(at)
     },
+    resting: readFirst.resting,
+    letRest: readFirst.letRest,
     isWeighing: () => settling > 0 || readFirst.isGathering(),
     held: () => questions.all().map(ahead.told),
     hearYes: questions.hearYes,

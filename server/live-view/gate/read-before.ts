@@ -104,14 +104,19 @@ export function openReadBefore(): ReadBefore {
   }
 }
 
+/** That of the page now, or of the one before. */
+export function namesPlace({ page }: Pick<Cause, 'page'>, { values }: Sending, address: string): boolean {
+  const places = [page.url, address].flatMap((url) => [bare(url), URL.canParse(url) ? new URL(url).pathname : url])
+  return values.some(([, value]) => value !== '' && places.includes(bare(value)))
+}
+
 /** It only tells another site on which page somebody is, and its own hears no answer. */
 export function isVisit({ filled, isTyping, page }: Cause, it: Sending, address: string): boolean {
-  const places = [page.url, address].flatMap((url) => [bare(url), URL.canParse(url) ? new URL(url).pathname : url])
   return (
     it.isMute === true &&
     it.way === 'beacon' &&
     siteOf(it.url) !== siteOf(page.url) &&
-    it.values.some(([, value]) => value !== '' && places.includes(bare(value))) &&
+    namesPlace({ page }, it, address) &&
     !filled.some(([, text]) => holds(it, text, isTyping))
   )
 }

@@ -41,6 +41,10 @@ export interface ReadFirst {
   giveUp(say: Say): void
   /** Takes out of what waits all that `mayPass`. One of them may be asked about. */
   pass(mayPass: (cause: Cause, it: Sending) => boolean, pass: (one: One, question: number | undefined) => void): void
+  /** The addresses for which nobody waits, and that nobody is asked about so far. */
+  resting(): readonly string[]
+  /** Else they are asked about as well. */
+  letRest(mayRest: boolean): void
   /** The user has the page. */
   forget(): void
 }
@@ -91,6 +95,8 @@ interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news' | 
   askedAt: number
   took: number
   question?: number | undefined
+  /** Nobody waits for any of it. */
+  isResting?: boolean
   /** The user has said yes or no to it, or somebody has read that it does nothing. */
   state: 'waits' | 'agreed' | 'read' | 'shut'
 }
@@ -112,6 +118,8 @@ interface Surroundings {
   hasOrdered(cause: Cause): boolean
   /** By now, its site could have told it beforehand. */
   isForetold(cause: Cause, it: Sending): boolean
+  /** The page only counts by it, or goes on with what it had begun to say: what it shows doesn't hang on that. */
+  mayRest(group: Pick<Together, 'cause' | 'isByPage' | 'isSince'>, it: Sending): boolean
   /** What the user has said to the same beside an order, which only counts on since. */
   answerTo(cause: Cause, it: Sending): 'yes' | 'no' | undefined
 }
@@ -132,8 +140,17 @@ export function openReadFirst({
   isAhead,
   hasOrdered,
   isForetold,
+  mayRest: isIdle,
   answerTo,
 }: Surroundings): ReadFirst {
+  let isInNoHurry = false
+  const mayRest = ({ cause, phase, isSince }: Group, { weighed }: One) =>
+    isInNoHurry && !weighed.refusal && isIdle({ cause, isByPage: phase === 'page', isSince }, weighed.request)
+  /** A slow model would read these for half of a task. Whatever else comes of the same is read with them. */
+  const wake = (key: string, group: Group) => {
+    group.isResting = false
+    setTimeout(() => void askAbout(key, group), gathering.first)
+  }
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
@@ -173,6 +190,8 @@ export function openReadFirst({
       return ![wasForetold, isForetold(cause, request), isKnown, isAgreed].includes(true)
     }
     if (groups.get(key) !== group) return
+    group.isResting = all.every((one) => mayRest(group, one))
+    if (group.isResting) return
     const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
     // What comes of reading on to a control is read with the press there.
     const isPatient = isOnlyTold(group) && group.took > 0 && Date.now() - group.askedAt < group.took + gathering.told
@@ -311,8 +330,10 @@ export function openReadFirst({
     const group = groups.get(key)
     // What is typed next may be something else.
     if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
-    else if (group?.state === 'waits') group.all.push(one)
-    else begin(key, { cause, phase, isLate, isSince }, [one])
+    else if (group?.state === 'waits') {
+      group.all.push(one)
+      if (group.isResting && !mayRest(group, one)) wake(key, group)
+    } else begin(key, { cause, phase, isLate, isSince }, [one])
     return true
   }
 
@@ -327,7 +348,7 @@ export function openReadFirst({
     hold,
     isGathering: () =>
       [...groups.values()].some(
-        (one) => one.state === 'waits' && one.told.length === 0 && !one.isLate && !isOnlyTold(one),
+        (one) => one.state === 'waits' && one.told.length === 0 && !one.isLate && !one.isResting && !isOnlyTold(one),
       ),
     waitingFor(question) {
       const group = [...groups.values()].find((one) => one.question === question && one.state === 'waits')
@@ -350,6 +371,12 @@ export function openReadFirst({
         group.all = group.all.filter((one) => !passing.includes(one))
         if (group.all.length === 0) groups.delete(key)
       }
+    },
+    resting: () =>
+      [...groups.values()].flatMap((one) => (one.isResting ? one.all.map(({ weighed }) => weighed.request.url) : [])),
+    letRest(mayRest) {
+      isInNoHurry = mayRest
+      if (!mayRest) for (const [key, group] of groups) if (group.isResting) wake(key, group)
     },
     forget() {
       for (const { all, state } of groups.values())

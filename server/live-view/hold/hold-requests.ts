@@ -14,6 +14,7 @@ import { allDrawnIn } from '../seen/drawn-page'
 import { takeSnapshot } from '../seen/snapshot'
 import { notePicture } from '../seen/words-in-pictures'
 import { netOf } from './all-requests'
+import { openBeats } from './beats'
 import { noteAnswer } from './cookie-jar'
 import { shutPage } from './hold-sockets'
 import { keepPage } from './hold-windows'
@@ -30,6 +31,8 @@ export interface Gate
     | 'hearYes'
     | 'bringsFile'
     | 'isWeighing'
+    | 'resting'
+    | 'letRest'
     | 'held'
     | 'sent'
     | 'hasSaidMore'
@@ -82,6 +85,7 @@ export function openGate(
   }
   /** What had gone into the cookies when the latest question was asked. */
   let told: readonly KeptAway[] = []
+  const beats = openBeats()
   const gate: RequestGate = openRequestGate({
     ...{
       addressNow: () => page.url(),
@@ -89,6 +93,7 @@ export function openGate(
       lastWords: () => net.lastWordsOf(page),
       isLoading: () => desk.isLoading,
       refusals,
+      isBeat: ({ method, url }) => beats.has(method, url),
     },
     onNews() {
       told = gate.kept()
@@ -114,7 +119,8 @@ export function openGate(
       desk.isLoading = true
     }
     if (isNewPage && !desk.isWatched) gate.arrive()
-    if (request.method() === 'GET') return
+    if (isNewPage) beats.arrive()
+    if (request.method() === 'GET') return beats.ask('GET', request.url())
     const read = () => unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers())
     if (desk.isWatched) gate.ask(read())
     else gate.overhear(read)
@@ -124,6 +130,7 @@ export function openGate(
     desk.isLoading = false
   })
   page.on('response', (response) => {
+    beats.answer(response.request().method(), response.url())
     notePicture(page, response)
     noteAnswer(page, response)
   })
@@ -198,6 +205,7 @@ export function openGate(
     },
     async begin(press) {
       await joined
+      beats.press()
       await watch(true)
       // By now the one before has set what it sets.
       await net.lookIntoJar(desk).catch(() => undefined)

@@ -40,6 +40,7 @@ export async function lvAct102<Action extends OwnDeed['action']>(
       ...{ filled: task.filled ?? [], order: orderOf(task), reads: true as const },
       upTo: notebookOf(task).upTo.get(task.sessionId ?? '') ?? 0,
       ...(run.entersCode && { code: true as const }),
+      ...(run.hearsAllAt !== (run.pageState?.url ?? '') && { mayRest: true as const }),
       ...(isOrdered(task) && { isOrder: true as const }),
       ...('url' in deed &&
         deed.action === 'navigate' &&

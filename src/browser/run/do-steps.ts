@@ -129,6 +129,7 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
 
 async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tries): Promise<Next> {
   const first = steps[0]!
+  if (/^(?:waitFor|ask|stuck|signin|talk)$/.test(first.action) && (await saysMore(job, page))) return 'again'
   if (first.action === 'talk' && !tries.hasTalked) {
     tries.hasTalked = true
     job.note = [job.note, noJson].filter(Boolean).join('\n')
@@ -141,6 +142,15 @@ async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tri
   if (!(await carryOut(job, page, steps))) tries.failures += 1
   job.run.isWithoutCode = false
   return job.isOver ? null : 'again'
+}
+
+/** What is missing there may only come once its page gets an answer to what was put off. */
+async function saysMore(job: Job, page: Snapshot): Promise<boolean> {
+  const { run } = job
+  if (!run.pageState?.rests) return false
+  run.hearsAllAt = page.url
+  const now = await look(job)
+  return !run.stopped && now !== null && now.text !== page.text
 }
 
 async function end(job: Job, page: Snapshot, step: PlannedStep, tries: Tries): Promise<Next> {

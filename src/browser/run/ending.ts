@@ -348,6 +348,8 @@ export async function untilHeard(job: Job, page: Snapshot, step: PlannedStep): P
   const deeds = run.performed.length
   // It was waited for already, and nothing was done since.
   if (run.restedAfter === deeds) return page
+  // What has come of it may ride in what was put off.
+  if (!isTaken(task)) run.hearsAllAt = page.url
   let now = page
   let said = ''
   let last = looks.unsent

@@ -21,6 +21,7 @@ import { coveredControl, type PageElement } from '#rules/wire/live-view-routes'
 
 const most = { sameStep: 3, steps: 30 }
 const betweenTries = 500
+const betweenFields = 500
 
 /** One step after another, as long as the page is the one they were planned for. False when one of them failed. */
 export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Promise<boolean> {
@@ -179,7 +180,10 @@ async function findAgain(
   planned: Snapshot,
   step: PlannedStep,
 ): Promise<{ page: Snapshot; wanted: PlannedStep } | null> {
-  const page = await look(job)
+  // Between two fields of a form nothing comes that the second one waits for, and a page with a chat is never at rest.
+  const last = job.run.performed.at(-1)
+  const isNextField = step.action === 'type' && last?.kind === 'type' && last.tag !== 'select'
+  const page = await look(job, isNextField ? betweenFields : undefined)
   const isOpen = page && !yieldTo(job, page) && isFree(job, page)
   const wanted = isOpen && sameControl(planned, page, step)
   return wanted ? { page, wanted } : null

@@ -94,12 +94,12 @@ const patience = {
 }
 
 /** The page as it is once it has come to rest. Null when it is gone: `job.trouble` says why. */
-export async function look(job: Job): Promise<Snapshot | null> {
+export async function look(job: Job, settling: number = patience.settling): Promise<Snapshot | null> {
   const { task, run } = job
   const { signal } = run.stop
   try {
     const read = async (drawnBy = 0): Promise<SnapshotTaken> => {
-      await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
+      await lvAct102(task, { action: 'waitready', timeoutMs: settling }, { signal }).catch(() => undefined)
       const hasWaited = run.pageState?.held?.length
       if (!(await answerHeld(job))) job.isOutdated = true
       if (hasWaited && !run.stopped) {

@@ -330,8 +330,10 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const left = isHour ? leftToSay(task, held) : ''
   // Its own site has heard nothing of it yet.
   const isOnlyRecorded = isRecorded && !/^Sent: GET /m.test(held.clue ?? '')
+  // What was only filled in goes along with the form, and “Next” may just as well show what is to be ordered.
+  const isDoubtful = either && !isShown && !isFilledIn(task, either[0], held.clue)
   // It may well be what was ordered.
-  if (mayBeOrder && ((either && !isShown) || (isHour && !left && !isOnlyRecorded))) return 'deed'
+  if (mayBeOrder && (isDoubtful || (isHour && !left && !isOnlyRecorded))) return 'deed'
   const isLikely = isShown === true && !isHour
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
@@ -355,6 +357,9 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   // What the page says may still be about something that it sends next.
   return isSince && !said ? 'seen' : 'look'
 }
+
+const isFilledIn = ({ filled = [] }: BrowserTask, label: string, clue = '') =>
+  filled.some(([, text]) => text === label) && isIn(clue.replace(/^.*?^Sent: /ms, ''), label)
 
 /**
  * Without an answer only a plain link goes on, or what a page asks for to show it, and only where nothing there speaks of an order or of money.

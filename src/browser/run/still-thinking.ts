@@ -20,6 +20,7 @@ export async function hasGoneOn(job: Job, page: Snapshot, step: PlannedStep): Pr
   const { message, task, run } = job
   const quotes = wholeLines(page, quotesOn(task, run, page, { ...step, answer: '' }))
   if (quotes.length === 0 || !quotes.every((quote) => atWork.test(quote))) return false
+  run.hearsAllAt = page.url
   lvLine5(message, 'Waiting for the answer to appear…')
   const lines = quotes.map(withoutDots)
   // A page that never comes to rest makes each look a long one.

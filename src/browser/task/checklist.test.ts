@@ -26,6 +26,25 @@ test('a site that is only to be opened costs no call', async () => {
   expect(ask).not.toHaveBeenCalled()
 })
 
+test.each([
+  [
+    false,
+    'What does delivery cost?|How late is the museum open on Thursday? (http://museum.example/)|Was kostet ein Kinderhaarschnitt?|Wann hat das Bürgeramt offen?|Quanto costa il fritto misto?|¿Cuánto cuesta la entrada?|Combien coûte une consultation ?|Hoe laat gaat de winkel open?|Hvad koster en billet?|Quando abre a piscina?',
+  ],
+  [
+    true,
+    'What does it cost? Then book it.|When can you get me a table?|How much is it, and order two|Wann kannst du mir einen Termin buchen?|Can you book me a table?|Why don’t you order it?|How about a table at eight?|Wie wäre es mit einem Tisch um acht?|Wer macht mir einen Termin?|Kan du boka ett bord?|Hvornår åbner de? Bestil to billetter.|Where is the form; send it|Wo ist das Formular? Füll es aus.|What does it cost to send a parcel?|Book a table for when Ann is free|Ask them: when do you open?|Quanto costa? Compralo.|Wat kost het en reserveer er een',
+  ],
+])('whether a model has to say what is to be different afterwards: %s', async (needs, instructions) => {
+  const asked = new Set<string>()
+  for (const one of instructions.split('|'))
+    await lvPlanGoals5(one, ...shop, async () => {
+      asked.add(one)
+      return '{"goals":[{"desc":"Look"}]}'
+    })
+  expect([...asked]).toEqual(needs ? instructions.split('|') : [])
+})
+
 test('ten goals at once, each of them once, and only checks that exist', async () => {
   const goals = Array.from({ length: 13 }, (_, place) => ({
     desc: `Step ${place}`,

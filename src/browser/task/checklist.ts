@@ -1,4 +1,4 @@
-import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
+import { asksOnly, lvTaskNeedsResult10 } from '#browser/task/needs-result'
 import { isFileOf } from '#browser/task/ordered-file'
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot, TaskGoal } from '#browser/task/task-record'
@@ -6,7 +6,7 @@ import { parseModelJson } from '#rules/answers/replies'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { keepInteractableFirst, thinViewReason } from '#rules/pages/page-view'
 import { listOf, recordOf } from '#rules/record'
-import { cut, textOf } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** How a planner sees a page, and the list of what has to be proved before a task counts as done. */
@@ -102,6 +102,8 @@ export async function lvPlanGoals5(
 ): Promise<Goals> {
   const arrival: TaskGoal = { desc: cut(`Open ${host}`, most.goal), check: { type: 'url', host }, state: 'pending' }
   if (!isStartPage && !lvTaskNeedsResult10(instruction)) return [arrival]
+  if (!isStartPage && asksOnly(instruction))
+    return [arrival, { desc: cut(oneLine(instruction), most.goal), check: { type: 'none' }, state: 'pending' }]
   const where = isStartPage ? '(no single address was named — the browser opens on its start page)' : `on ${url}`
   const first = isStartPage
     ? "The browser opens on its start page only because no single address was named — the start page is NEVER the destination. The first goal MUST be to navigate to the first site the instruction names and verify arrival on THAT site's host."

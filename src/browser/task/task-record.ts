@@ -266,6 +266,8 @@ export interface Run {
   /** Ends what is under way at that moment: a question to a model, a page that loads. */
   readonly stop: AbortController
   performed: Performed[]
+  /** There the task can't do without what its page only counts by, or goes on with: whatever waits is read. */
+  hearsAllAt?: string
   /** The deeds of its task go on being counted from here, also after a reload. */
   deedsBefore?: number
   /** The texts that have gone for others, by the names of their fields. */

@@ -160,6 +160,8 @@ export type BrowserAct = TabNamed & {
     order?: string
     code?: true
     reads?: true
+    /** What its page only counts by, or goes on with, may wait unread until somebody needs it. */
+    mayRest?: true
     /** They have ordered something there, and the page may lead on to whoever is paid. */
     isOrder?: true
     /** Only another site has named the address to which it goes, so it leads there as a link on that would. */
@@ -269,6 +271,8 @@ export interface PageState {
   saved?: SavedFile[]
   /** What the page wants to send, and the user has to say yes to. To the page the net is slow meanwhile. */
   held?: HeldSending[]
+  /** It only counts by what it wants to send besides, or goes on with what it had begun to say. That waits until somebody asks for it. */
+  rests?: true
   /** What the page would send after the latest press, had the user not said no to it. `answer` lifts that, or says no more of it. */
   stayed?: StayedSending
   /** The latest that has left the page. */
