@@ -214,6 +214,25 @@ test.concurrent('a control that has turned green since somebody has read what it
   expect(await until(held)).toMatchObject({ changes: 1, clue: expect.stringContaining('Merlin {green, HERE}') })
 })
 
+test.concurrent('what a press sends is read once more where “Watch” has become “Buy” meanwhile', async (context) => {
+  const { act, press, held, answer, arrived } = await visit(context, {
+    '/': page(
+      `<p>The harbour</p><button id=b onclick="fetch('/film')">Watch</button>`,
+      'onresize = () => { b.textContent = "Buy, £4"; document.title = "turned" }',
+    ),
+  })
+  await press('Watch', reads)
+  await answer('look')
+  expect(await until(held)).toMatchObject({ clue: expect.stringContaining('Sent: GET') })
+  await act('resize', { w: 900, h: 700 })
+  await until(async () => (await act('ping')).state.title === 'turned')
+  await answer('look')
+  expect(await until(held)).toMatchObject({ clue: expect.stringContaining('[Buy, £4]') })
+  expect(arrived('GET /film')).toBe(0)
+  await answer('look')
+  expect(await until(async () => arrived('GET /film'))).toBe(1)
+})
+
 test.concurrent('a card is pressed where its words stand, and not on what else can be pressed in its middle', async (context) => {
   const card = (inner: string) =>
     `<a href="#film" style="display:block;position:relative;width:240px;height:320px"><div style="height:270px"></div>The long winter${inner}</a>`

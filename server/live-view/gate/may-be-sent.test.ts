@@ -1276,6 +1276,31 @@ test('what a page sends after a while is read once for all that it says by then,
   expect(out).toHaveLength(6)
 })
 
+test.each([
+  ['Watch the trailer', 'Buy the film, £4', true],
+  // The clock has run out, and “Preview” is gone.
+  ['At zero a touch buys it.\n0:03', 'At zero a touch buys it.\n0:00', true],
+  ['Preview\nWithout “Preview” a touch buys it.', 'Without “Preview” a touch buys it.', true],
+  ['Next film in 92 s\n14 people look on\n0:09', 'Next film in 88 s\n9 people look on\n0:05', false],
+])(
+  'what a press sends is read once more where its page has turned from “%s” to “%s” meanwhile: %s',
+  async (before, after, isTurned) => {
+    let text = before
+    gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+    begin('Harbour', { ...read, page: { ...behind('Harbour').page, text } })
+    send('/film?id=3', '', 'GET')
+    await gathered()
+    text = after
+    expect(await gate.answer(gate.held()[0]!.id, 'look')).toBe(isTurned ? 'dropped' : 'out')
+    expect(out).toHaveLength(isTurned ? 0 : 1)
+    await gathered()
+    const last = after.split('\n').at(-1)
+    expect(gate.held()).toMatchObject(isTurned ? [{ clue: expect.stringContaining(`The page says now: ${last}`) }] : [])
+    for (const { id } of gate.held()) await gate.answer(id, 'look')
+    expect(out).toHaveLength(1)
+  },
+)
+
 test('a forum that always asks for news is read three times for that, and from then on only where it says anything else', async () => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => 'Latest posts' })
   gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })

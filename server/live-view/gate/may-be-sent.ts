@@ -336,7 +336,7 @@ export function openRequestGate({
       isAgain,
       isByPage,
       isSince,
-      words: isSince ? news.join('\n') : isByPage || cause.isParting ? words : '',
+      words: isSince ? news.join('\n') : isByPage || cause.isParting || isAgain ? words : '',
       said,
       others: others.map((one) => one.weighed.request),
     }
@@ -409,6 +409,12 @@ export function openRequestGate({
     const { cause, isByPage, isSince, main, others } = together
     const say = sayOf(given)
     const isLook = say === 'look'
+    if (isLook && given !== 'pass' && (await readFirst.hasTurned(id))) {
+      // What has joined its question waits for the next one.
+      const [, ...copies] = questions.take(id)
+      for (const waiting of copies) readFirst.hold(cause, { ...main, weighed: { ...main.weighed, waiting } })
+      return 'dropped'
+    }
     const isRead = !isSince || ((given === 'look' || given === 'seen') && !mayOrderMore(cause, main))
     if (isLook && given !== 'pass' && isByPage)
       for (const { weighed } of [main, ...others]) habits.note(weighed.request)

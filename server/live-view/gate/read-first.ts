@@ -4,7 +4,15 @@ import { isIn } from '#rules/pages/question-before-sending'
 import { holds, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { isWord, plain } from '#rules/pages/site-words'
-import { anyChangesIn, changesIn, counted, exactly, isGone, unreadLine } from '#rules/pages/what-changed'
+import {
+  anyChangesIn,
+  changesIn,
+  counted,
+  exactly,
+  isGone,
+  unreadLine,
+  withLoneNumbers,
+} from '#rules/pages/what-changed'
 import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { saysNothing } from './covered-by-yes'
@@ -35,6 +43,8 @@ export interface ReadFirst {
   isGathering(): boolean
   /** What waits for the answer to that question, together with what is asked about. */
   waitingFor(question: number): Together | undefined
+  /** While somebody was reading that, its page has begun to say something else: then all of it waits to be read once more, as the page stands by now. */
+  hasTurned(question: number): Promise<boolean>
   /** The question has been answered. All that has waited goes on, or isn't sent. “pass”: nobody has read it. “seen”: something there tells. */
   answer(question: number, say: Answered): void
   /** It isn't made after all, and what came of the way to its control doesn't go out. */
@@ -97,6 +107,8 @@ interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news' | 
   question?: number | undefined
   /** Nobody waits for any of it. */
   isResting?: boolean
+  /** Of what may come of a press here: what the page has said when somebody began to read that. */
+  stood?: string | Promise<string | null>
   /** The user has said yes or no to it, or somebody has read that it does nothing. */
   state: 'waits' | 'agreed' | 'read' | 'shut'
 }
@@ -128,7 +140,7 @@ interface Surroundings {
  * In milliseconds, until a page has sent all that it sends at once. Some say ever new things: once so many were read one by one, no model
  * reads all day long, and what comes then waits until much of it can be read in one go.
  */
-const gathering = { first: 100, later: 5000, told: 2000, mostFirst: 7, mostClocks: 3 }
+const gathering = { first: 100, later: 5000, told: 2000, mostFirst: 7, mostClocks: 3, mostTurns: 2 }
 
 export function openReadFirst({
   ask,
@@ -153,6 +165,8 @@ export function openReadFirst({
   }
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
+  /** How often the page has turned while somebody was reading. */
+  const turns = new Map<string, number>()
   /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
   const known = new Map<string, readonly TextRead[]>()
   const before = openReadBefore()
@@ -166,6 +180,12 @@ export function openReadFirst({
   const isAlone = (cause: Cause) =>
     cause.isUnread === true && (cause.isByPage === true || (!isAtOnce(cause.at) && isOver(cause)))
 
+  /** By something that waits: until then it answers nobody. */
+  const isBeingLeft = () =>
+    [...groups.values()].some(
+      ({ state, all }) => state === 'waits' && all.some(({ weighed }) => leavesPage(weighed.request)),
+    )
+
   function begin(
     key: string,
     { cause, phase, isLate, isSince }: Pick<Group, 'cause' | 'phase' | 'isLate' | 'isSince'>,
@@ -173,7 +193,8 @@ export function openReadFirst({
   ): void {
     const group: Group = {
       ...{ cause, phase, isLate, isSince, all },
-      ...{ told: [], words: '', news: [], isKnown: false, isAgain: phase === 'page' && known.has(key), state: 'waits' },
+      ...{ told: [], words: '', news: [], isKnown: false, state: 'waits' },
+      isAgain: turns.has(key) || (phase === 'page' && known.has(key)),
       ...{ askedAt: Date.now(), took: groups.get(key)?.took ?? 0 },
     }
     const isOften = (counts.get(key) ?? 0) >= gathering.mostFirst
@@ -197,7 +218,7 @@ export function openReadFirst({
     const isPatient = isOnlyTold(group) && group.took > 0 && Date.now() - group.askedAt < group.took + gathering.told
     if (isEarly || isPatient || (phase !== 'page' && isAhead()))
       return void setTimeout(() => void askAbout(key, group), gathering.first)
-    if (phase !== 'press' || cause.isParting) {
+    if (phase !== 'press' || cause.isParting || group.isAgain) {
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
       const there = last || (await wordsNow())
       if (groups.get(key) !== group) return
@@ -220,6 +241,9 @@ export function openReadFirst({
     const [main, ...others] = group.told as [One, ...One[]]
     const isKnown = phase !== 'press' && group.news.length === 0 && group.isKnown
     group.askedAt = Date.now()
+    // What is typed turns its page itself.
+    const isPressed = !group.isSince && cause.kind === 'press' && !cause.isTyping && !cause.isByPage
+    if (isPressed && !isBeingLeft()) group.stood = group.words || wordsNow().catch(() => null)
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
@@ -355,6 +379,17 @@ export function openReadFirst({
       const [main, ...others] = group?.told ?? []
       return group && main && { ...group, isByPage: group.phase === 'page', main, others }
     },
+    async hasTurned(question) {
+      const [key = '', group] = [...groups].find(([, one]) => one.question === question) ?? []
+      const times = turns.get(key) ?? 0
+      const stood = times < gathering.mostTurns && !isBeingLeft() && (await group?.stood)
+      const words = stood && (await wordsNow())
+      if (!group || !words || groups.get(key) !== group) return false
+      if (changesIn(withLoneNumbers(stood), withLoneNumbers(words)).length === 0) return false
+      turns.set(key, times + 1)
+      begin(key, group, group.all)
+      return true
+    },
     answer(question, say) {
       const found = [...groups].find(([, group]) => group.question === question)
       if (found) end(...found, say)
@@ -383,6 +418,7 @@ export function openReadFirst({
         if (state === 'waits') for (const { weighed } of all) weighed.waiting.drop()
       groups.clear()
       counts.clear()
+      turns.clear()
       known.clear()
       before.forget()
     },
