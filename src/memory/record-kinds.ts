@@ -18,6 +18,8 @@ declare module '#wishes/intents' {
   interface Understanding {
     /** What was ordered of a record by a name that several have, or none. */
     whichRecord?: { name: string; way: string; text?: string | undefined }
+    /** All of these kinds are to be deleted. */
+    allRecords?: readonly Kind['name'][]
   }
 }
 

@@ -7,7 +7,7 @@ import { kinds, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds
 import { wordsShared } from '#rules/language/titles'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
-import { is, said, says } from '#wishes/said'
+import { is, type Mark, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -58,6 +58,10 @@ function recordOrder(way: string, what: string, clause: string): Order {
     return { intent: 'tracked_action', tracked104: { action: 'review' } }
   const kind = kindIn(what) ?? kindIn(clause)
   const list = kind?.list ?? { intent: 'note_action' as const, note105: { action: 'list' as const } }
+  // "Delete all done tasks" leaves the others, whatever a model makes of it.
+  const isOfAll = way === 'delete' && says(clause, 'all') && isKindAlone(clause, 'take', 'drop', 'stop')
+  const all = isOfAll ? allOfKinds(what, clause) : null
+  if (all) return all
   // "Delete my notes" is asked which one, and isn't only shown them.
   if (isKindAlone(what)) return (way === 'delete' && kind?.order('', way)) || list
   const numbered = way === 'show' ? noteWithNumber(what, clause) : undefined
@@ -65,6 +69,14 @@ function recordOrder(way: string, what: string, clause: string): Order {
   if (way === 'show' && courseOf(what)) return { intent: 'note_action', note105: { action: 'read', note: what } }
   // "Notes from last week" are no note of that name.
   return way === 'delete' || !kind || recordsCalled(what, way).length > 0 ? orderOf(what, way) : list
+}
+
+/** "All my notes and ideas" */
+function allOfKinds(what: string, clause: string = ''): Order | null {
+  if (!isKindAlone(what)) return null
+  const named = (text: string) => kinds.filter(({ mark }) => says(text, mark)).map(({ name }) => name)
+  const allRecords = [named(what), named(clause)].find((names) => names.length > 0)
+  return allRecords ? { intent: 'chat', allRecords } : null
 }
 
 /** "The plumber's number?": a list of questions for him is called "Plumber" too, and has none. */
@@ -80,6 +92,8 @@ function removal(what: string, verb: string): Order | null {
   if (says(what, 'remind') || (says(verb, 'wipe') && says(what, 'list'))) return null
   const list = says(what, 'list') && !says(what, 'off', 'onto') ? noteCalled(what) : undefined
   if (list) return { intent: 'note_action', note105: { action: 'trash', note: list.id } }
+  const all = says(what, 'all') ? allOfKinds(what) : null
+  if (all) return all
   const hits = recordsCalled(what, 'delete')
   const [only] = hits
   return only && hits.length === 1 && says(what, only.kind.mark) ? only.kind.order(only.id, 'delete') : null
@@ -96,9 +110,9 @@ function isToDoThat(clause: string): boolean {
 }
 
 /** "My notes" and "all open tasks" name none of them. */
-const isKindAlone = (what: string) =>
+const isKindAlone = (what: string, ...verbs: readonly Mark[]) =>
   said(what).pieces.every((piece) =>
-    is(piece, 'little', 'own', 'all', 'show', 'please', 'end', ...kinds.map(({ mark }) => mark)),
+    is(piece, 'little', 'own', 'all', 'show', 'please', 'end', ...verbs, ...kinds.map(({ mark }) => mark)),
   )
 
 /** "What's overdue?" and "Anything I'm forgetting?" ask what is late, due soon, blocked or without a next step. */

@@ -246,11 +246,13 @@ const namesOneDay = (time: ReturnType<typeof wholeTime>): boolean =>
   time?.said.weekdays?.length === 1 && time.said.clock !== undefined && !time.said.every
 
 /** "Delete all my routines": whether those, the reminders or both are meant, the words tell. */
-function allMeant({ all, take, what = '', way = '' }: Found, clause: string): Order['reminderOrder'] | null {
+function allMeant({ all, take, what = '', way = '', time }: Found, clause: string): Order['reminderOrder'] | null {
   const wants = all || (take && !way) ? 'clear' : waysOfAll[way]
   if (!wants) return null
   const isOfAll = (says(what, 'all') || manyTasks.test(what)) && saysOnly(what, 'all', 'planned', 'remind', 'little')
   if (!all && !isOfAll) return null
+  // "Delete all reminders of tomorrow" leaves the others.
+  if (!all && wants === 'clear' && (time || spanOfList(clause))) return null
   return { wants, task: !all && says(what, 'planned') ? what : clause }
 }
 

@@ -171,6 +171,11 @@ export const branches: Branch[] = [
     act: async (asked) => (await import('#understand/branches/any-record')).pickRecord(asked),
   },
   {
+    name: 'all records of a kind, to be deleted',
+    when: ({ understanding }) => understanding.allRecords,
+    act: async (asked) => (await import('#understand/branches/all-records')).deleteAll(asked),
+  },
+  {
     name: 'something to remember, to forget or to recall',
     when: ({ understanding, fromUser }) =>
       fromUser && (understanding.memory?.what || understanding.memory?.action === 'recall'),
