@@ -16,6 +16,7 @@ test.each([
   ['delete all my reminders', [routine]],
   ['Lösch alle Erinnerungen', [routine]],
   ['delete all my scheduled tasks', []],
+  ['Verwijder al mijn herinneringen', [routine], 'all | delete'],
   ['delete all my alarms', [routine], 'all | delete'],
   ['delete all', [], 'all | delete'],
   ['delete all my reminders and routines', [], 'all | delete'],

@@ -31,4 +31,6 @@ export const others: Patterns = {
   calledOff: /afgezegd|afgelast|odwoł(?:ał[aoi]?|ane|any)|inställ[td]|avbokat?|ställt in/u,
 
   andElsewhere: /en|och|og/u,
+
+  theReminders: /herinneringen?|przypomnieni[ae]|påminnelser(?:na)?|hatırlatıcı(?:lar)?|напоминания|알림/u,
 }
