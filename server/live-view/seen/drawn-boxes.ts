@@ -7,6 +7,10 @@ export interface Small {
   box: Box
   /** It may be one of those that can be on. */
   mayBeOn: boolean
+  /** What is drawn in it, part by part. */
+  picture: string
+  /** A ring that is set may be nothing but thick. */
+  frameWidth: number
 }
 
 /** A plan of seats has more. */
@@ -31,7 +35,14 @@ export function onAmong<One extends Small>(small: readonly One[], isRightToLeft:
     const told = alike.map((one) => ({ one, inside: small.filter((other) => isIn(other, one)) }))
     const isFar = ({ one, inside }: (typeof told)[number]) =>
       inside.some(({ box }) => box[3] > one.box[3] / 2 && centreOf(box) > centreOf(one.box) !== isRightToLeft)
-    const on = isSwitch(alike[0]!.box) ? told.filter(isFar) : told.filter(({ inside }) => inside.length > 0)
+    // Beside other signs, such as those of a menu, a drawing with one part more says nothing.
+    const isPair = new Set(alike.map(({ picture }) => picture)).size === 2
+    const hasMore = ({ picture }: One) =>
+      isPair && alike.some((other) => picture !== other.picture && picture.startsWith(other.picture))
+    const thinnest = Math.min(...alike.map(({ frameWidth }) => frameWidth))
+    const isFull = ({ one, inside }: (typeof told)[number]) =>
+      inside.length > 0 || hasMore(one) || one.frameWidth > Math.max(2, thinnest * 2)
+    const on = told.filter(isSwitch(alike[0]!.box) ? isFar : isFull)
     return on.length < told.length || isSwitch(alike[0]!.box) ? on.map(({ one }) => one) : []
   })
 }

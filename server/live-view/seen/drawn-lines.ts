@@ -397,10 +397,14 @@ export function openDrawnLines(window?: Window): DrawnLines {
   function noteSmall({ name, box, look, picture, ground, opacity, isHidden, control, said: before }: Level): void {
     const { isAbove, isBelow, isBeside } = look.edges
     const isPainted = ground !== (levels.at(-1) ?? page).ground
-    const isDrawn = !isHidden && opacity > faint.doubtful && (picture || isPainted || isAbove || isBelow || isBeside)
+    const isDrawing = name === 'svg'
+    const hasInk = picture || isDrawing || isPainted || isAbove || isBelow || isBeside
+    const isDrawn = !isHidden && opacity > faint.doubtful && hasInk
     if (!isDrawn || box[2] < 3 || box[3] < 3 || box[2] > largestBox || box[3] > largestBox) return
-    const isBox = said === before && isSizeOfBox(box) && !pictures.test(name) && (isPainted || look.frame !== '')
-    small.push({ box, control, mayBeOn: isBox && look.isPressed && !control?.state && control?.box !== box })
+    const isBox = isDrawing || (!pictures.test(name) && (isPainted || look.frame !== ''))
+    const isFree = look.isPressed && !control?.state && control?.box !== box && control?.name !== 'a'
+    const mayBeOn = isBox && isFree && said === before && isSizeOfBox(box)
+    small.push({ box, control, picture, frameWidth: look.frameWidth, mayBeOn })
   }
 
   return {

@@ -270,11 +270,13 @@ test.each<[what: string, markup: string, says: string[]]>([
   [
     'what is set by a tick, a knob or a frame of its own alone, and of nothing that it is not',
     `<style>u { display: inline-block; width: 16px; height: 16px; border: 1px solid #555; vertical-align: middle } u i { display: block; width: 8px; height: 8px; background: #222 } .s { position: relative; width: 36px; border: 0; background: #bbb } .s i { position: absolute; left: 2px; background: #fff; width: 14px; height: 14px } .on { background: #333 } .on i { left: 20px } section { border: 1px solid #bbb } .t { border: 2px solid #111 } body * { cursor: pointer }</style>
-     <p><u></u> Bow</p><p><u><i></i></u> Each month</p><p><u class=s><i></i></u> Name</p><p><u class='s on'><i></i></u> Engraving</p><section tabindex=0>Half</section><section tabindex=0 class=t>Whole</section><section tabindex=0>Slice</section>${it('Tee')}`,
+     <p><u></u> Bow</p><p><u><i></i></u> Each month</p><p>${sign('M0 0h9')} Card</p><p>${sign('M0 0h9M3 3h3')} Express</p><p><u class=s><i></i></u> Name</p><p><u class='s on'><i></i></u> Engraving</p><section tabindex=0>Half</section><section tabindex=0 class=t>Whole</section><section tabindex=0>Slice</section>${it('Tee')}`,
     [
       '{straight above HERE: [Slice] / [☑ Whole] / [Half] / light black ☑ Engraving}',
       'Bow',
       '{light black} ☑ Each month',
+      'Card',
+      '☑ Express',
       '{grey} Name',
       '{light black} ☑ Engraving',
       '[Half]',

@@ -14,6 +14,8 @@ test.each([
     'Ihr Termin am Dienstag, 12. Januar um 10:00 Uhr ist gebucht.',
     'Personalausweis beantragen',
   ],
+  ['Book an hour on 9 January', ['9 January · One hour, 9 €', 'Whole year, 320 €'], 'See you.', '9 January · One hour'],
+  ['Give my hour back', ['Yellow: this hour is yours. A touch turns it over.'], 'Done.', ''],
   // Whatever else lies in the basket was sent as well.
   ['Order soup and jam', ['Your basket · Soup 1 · Jam 1 · Lobster 1'], 'On their way.', 'Soup 1 · Jam 1 · Lobster 1'],
   [

@@ -6,16 +6,18 @@ import { formOf } from '#rules/pages/deed-facts'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { named, plain } from '#rules/pages/site-words'
 
-/** Words and numbers that tell one thing from another. Who wants 1 soup hasn't named the one at “1,200 yen”. */
-const tellingIn = (text: string): string[] =>
-  plain(text).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+(?:[.,]\p{Nd}{3}(?!\p{Nd}))*/gu) ?? []
+/** Words and numbers that tell one thing from another. */
+const tellingIn = (text: string): string[] => plain(text).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+/gu) ?? []
 
 /** What a line of a page has of what somebody has wished for. “Jam 1” is nothing else. */
 function wishedIn(line: string, wish: string): string[] {
   const words = plain(line).match(/\p{L}{2,}/gu) ?? []
   const isWhole = words.length > 0 && words.every((word) => isIn(plain(wish), word))
   const wanted = new Set(tellingIn(wish))
-  return [...(isWhole ? words : []), ...tellingIn(line).filter((word) => wanted.has(word))]
+  // Who wants something on the 9th hasn't named the one at 9 €.
+  const price = sumIn(line)
+  const named = isIn(wish, price) ? line : line.replace(price, ' ')
+  return [...(isWhole ? words : []), ...tellingIn(named).filter((word) => wanted.has(word))]
 }
 export const isOfWish = (line: string, wish: string): boolean => wishedIn(line, wish).length > 0
 
@@ -38,7 +40,7 @@ export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly s
   const things = rowsOf(question).flatMap((row) => {
     const parts = row
       .split(' · ')
-      .filter((part) => !isPersonal(part) && !part.startsWith('☐ '))
+      .filter((part) => !isPersonal(part) && !part.startsWith('☐ ') && !areSentences.test(part))
       .flatMap((part) => part.replace(/^☑ |^[^:]*\p{L}: /u, '').split(/, (?=[\p{L}\p{Nd}])/u))
     // Beside “Soup 1” there is “Bread 1”.
     const forms = new Set(
@@ -56,6 +58,8 @@ export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly s
   const whole = (thingsAlone.length > 0 ? thingsAlone : own).join(' · ')
   return whole.length > longest ? '' : whole
 }
+/** “Yellow: the hour is yours. A touch turns it over.” only explains. */
+const areSentences = /\p{Ll}[.!?] \p{Lu}.*[.!?]$/u
 /** In letters. */
 const longest = 120
 

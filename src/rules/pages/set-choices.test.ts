@@ -67,6 +67,18 @@ test('what was ticked since the user has agreed is told as it is by now', () => 
   expect(withSetChoices(['Rent skis, 25 €'], seen, 'Join')).toEqual(['☑ Rent skis, 25 €'])
 })
 
+test('of three buttons beside one another the one that is filled is set, wherever a line names it', () => {
+  const three = ['Once 5 €', 'Whole boat 90 €', 'All year 60 €'].map((text, at) => ({
+    text,
+    looks: at === 1 ? 'one' : '',
+  }))
+  const lines = ['Saturday · Whole boat 90 €', 'Once 5 €']
+  expect(withSetChoices(lines, [...three, { text: 'Book' }], 'Book')).toEqual([
+    'Saturday · ☑ Whole boat 90 €',
+    'Once 5 €',
+  ])
+})
+
 const pair = (one: string, other: string) => [
   { text: one, looks: 'left' },
   { text: other, looks: 'set' },

@@ -104,7 +104,8 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
     return (line: string, name: string) => {
       if (isStartOf(line, name) && names.filter((other) => isStartOf(line, other)).length === 1) return `☑ ${line}`
       const place = placeIn(line, name)
-      const isMeant = (place === 0 && name.length > 2) || there.size > 1 || isSaying.test(name)
+      const isStart = place === 0 || line.slice(0, place).endsWith(' · ')
+      const isMeant = (isStart && name.length > 2) || there.size > 1 || isSaying.test(name)
       return place >= 0 && isMeant ? `${line.slice(0, place)}☑ ${line.slice(place)}` : line
     }
   }
@@ -162,12 +163,17 @@ function placeIn(line: string, name: string): number {
 /** Whoever chooses does so before they press what takes it. Of “Share” and “Follow” one is filled as well, but both are deeds. */
 function byLooks(elements: readonly Choice[], label: string): Choice[] {
   const end = elements.findLastIndex(({ text }) => text === label)
-  const pairs = elements.slice(0, Math.max(0, end)).filter(({ looks = '' }) => /^(?:set|left)$/.test(looks))
+  const before = elements.slice(0, Math.max(0, end))
+  const pairs = before.filter(({ looks = '' }) => /^(?:set|left)$/.test(looks))
   const isDeed = ({ text }: Choice) =>
     has(wordsIn(text), says.atOnce, says.orders, says.cart, says.signIn, says.consent)
-  return pairs.flatMap((one, place) => {
+  const alone = before.flatMap((one) =>
+    one.looks === 'one' && one.text && !isDeed(one) ? { text: one.text, value: 'checked' } : [],
+  )
+  const ofTwo = pairs.flatMap((one, place) => {
     const other = pairs[place % 2 ? place - 1 : place + 1]
     if (!one.text || !other?.text || (isDeed(one) && isDeed(other))) return []
     return [{ text: one.text, value: one.looks === 'set' ? 'checked' : 'unchecked' }]
   })
+  return [...ofTwo, ...alone]
 }
