@@ -60,7 +60,9 @@ export function thingsSaid(what: string, clause: string): string[] | null {
   for (const piece of saidWithin(what, clause)) {
     const isAnd = is(piece, 'and') || joins.test(piece.text)
     isJoined ||= isAnd
-    if (isAnd || /^[,，、]$/.test(piece.text)) groups.push([])
+    // "Kabel 3x2,5" is one thing.
+    const isDecimal = /^\d,\d$/.test(clause.slice(piece.start - 1, piece.end + 1))
+    if (isAnd || (/^[,，、]$/.test(piece.text) && !isDecimal)) groups.push([])
     else groups.at(-1)!.push(piece)
   }
   const isWhich = (group: readonly Piece[]) =>

@@ -59,13 +59,22 @@ const byNow = saying('byNow')
 function thingsInAll(title: string, entries: Goal['entries'], said: string): Done {
   const [aim, ...others] = thingsIn(title)
   const done = entries.map(({ text }) => thingsIn(text).find(({ name }) => isSameThing(name, aim?.name ?? '')))
-  const isTold = done.every((one) => one !== undefined) && !entries.some(({ text }) => byNow.test(text))
+  // "1 book: Emma is done now" is no "3 books by now".
+  const isByNow = ({ text }: { text: string }, at: number) => (done[at]?.value ?? 0) > 1 && byNow.test(text)
+  const isTold = done.every((one) => one !== undefined) && !entries.some(isByNow)
   if (!aim || others.length > 0 || !isTold || isEachTime.test(title)) return { sum: '', left: '' }
   const sum = done.reduce((before, { value }) => before + value, 0)
   return {
     sum: done.length > 1 ? amountText(sum, '', said) : '',
     left: sum > 0 && sum < aim.value ? amountText(aim.value - sum, '', said) : '',
   }
+}
+
+/** "1 book", of a goal to read twelve, for which somebody has only said "Emma's done" */
+export function isOneOf(title: string, entry: string): boolean {
+  const [one, ...others] = thingsIn(entry)
+  const isAlone = one?.value === 1 && others.length === 0
+  return isAlone && thingsInAll(title, [{ id: '', at: 0, text: entry }], '').left !== ''
 }
 
 /** What each number counts, by the word behind it. "In 2027" counts nothing. */

@@ -360,6 +360,7 @@ test.each(['Dimentica tutto di me', 'Mettila offline', 'Disegna un albero', 'Ann
 test.each([
   ['Quiero una web para la boda', 'si', 'es'],
   ['Wat kan ik koken?', 'ja ja ben al weg', 'nl'],
+  ['en kattenvoer oja', 'gedaan', 'nl'],
   ['Was brauch ich noch?', 'delete the Ann reminder', 'en'],
   ['Mach mir eine App', "I don't know", 'en'],
   ['Quiero una web para la boda', 'mas grande', 'es'],

@@ -56,7 +56,7 @@ const understood = {
     january february march april june july august september october november december
     not but if then than still again just too never some more back out up off im ive dont cant didnt hes shes theyre whats thats she her
     our their him them were got took gone going thanks thx yeah yep nope good morning night week next last before after about
-    minutes slept walked ran ate drank spent paid bought groceries breakfast lunch dinner coffee milk bread eggs water sugar kids feed fed ta mon fri yesterday tonight wait sorry actually nothing anything something everything always
+    minutes already finished slept walked ran ate drank spent paid bought groceries breakfast lunch dinner coffee milk bread eggs water sugar kids feed fed ta mon fri yesterday tonight wait sorry actually nothing anything something everything always
     reserve change comment resume courses essence tire fare pain font butter tag solo mars`,
   de: `wecker stoppuhr der die das den dem ich mich mir an am um zu und ist es im nicht ein eine einen einem einer jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
@@ -71,7 +71,7 @@ const understood = {
     montag dienstag mittwoch donnerstag freitag samstag sonntag
     januar jänner februar märz april mai juni juli august september oktober november dezember
     fürs heißt heisst nen nem brauch dich mal schon doch jetzt gut gute guten gerade gern immer nie nichts kein keine keinen mehr dann wird war bin bist hab seit ohne bei
-    weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen
+    weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen verkauft
     bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht schritte schlaf frühstück mittagessen abendessen
     kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
     ihr ihm ihn ihnen rechts schreibt sagt macht braucht trinkt kommt antworte antwort diesen diesem stopp aufgabe aufgaben
@@ -134,6 +134,7 @@ const foreign = {
     gisteren vanavond vanochtend alles ja weg heb gehad gegeten gedronken gewandeld gelopen gefietst geslapen betaald uitgegeven gekocht gedaan nee graag
     uw zou wilt hartelijk alstublieft moet moeten herinner herinnert goedemorgen goedemiddag goedenavond wij hij haar zij dus toen welke genomen liggen
     bellen halen nemen brengen telkens altijd steeds iedere ieder wordt noteert ochtend avond volgende
+    gelukt klaar getankt tankbeurt gewerkt hebben wil wel
     eerder toch boodschappen lijstje boodschappenlijstje koffie eieren kaas
     maandag dinsdag woensdag donderdag vrijdag zaterdag zondag
     januari februari maart april mei juni juli augustus september oktober november december`,
@@ -228,9 +229,9 @@ export const toldTongue = (text: string): string | null => tonguesOf(text)[0] ??
 
 const likeliest = (codes: readonly string[], usual: string) => (codes.includes(usual) ? usual : codes[0])
 
-/** Commands, addresses and files have the same names in every language, as a to-do list, "ok", "sorry", "20 min" and "3e" have. */
+/** Commands, addresses and files have the same names in every language, as a to-do list, "ok", "sorry", "20 min", "3e" and "à 7 euro" have. */
 const unspoken =
-  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b/gi
+  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b|(?<!\p{L})à(?=\s\d[\d.,]*\s?(?:euros?(?!\p{L})|€|chf))/giu
 
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
@@ -346,10 +347,13 @@ function saidBefore(messages: readonly Said[], end = messages.length): string[] 
  */
 function lastTelling(said: readonly string[], usual = 'en'): { text: string; code: string } | null {
   const heard = new Map<string, string>()
+  // "En kattenvoer" may be French as well, and what follows it is Dutch alone.
+  const plain = () => said.flatMap((text) => (tonguesOf(text).length === 1 ? tonguesOf(text) : []))
   return said.reduceRight<{ text: string; code: string } | null>((before, text) => {
     const codes = tonguesOf(text)
     const likely = likeliest(codes, before?.code ?? usual)
-    const code = likely === before?.code ? likely : (codes.find((one) => heard.has(one)) ?? likely)
+    const own = codes.find((one) => heard.has(one)) ?? (before ? undefined : codes.find((one) => plain().includes(one)))
+    const code = likely === before?.code ? likely : (own ?? likely)
     if (!code || (before && !isClearly(code, text, before.code))) return before
     // By itself it may be taken for another.
     if (codes.length === 1 || !heard.has(code)) heard.set(code, text)

@@ -132,8 +132,8 @@ function spokenIn(text: string, least = sure): Spoken[] {
 }
 /** "Viereinhalb Stunden" */
 const halves = new RegExp(`^(${oneWord})einhalb$`, 'u')
-/** "A cent", "mil gracias" */
-const mayBeElse = /^(?:cents?|mil|mille)$/
+/** "A cent", "mil gracias", and a girl called Mila */
+const mayBeElse = /^(?:cents?|mil|mille|mila)$/
 const links = /^(?:y|e|et)$/
 const points = /^(?:point|komma|coma|virgule|virgola|vírgula)$/
 

@@ -5,7 +5,7 @@ import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { change } from '#memory/change-with-undo'
 import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goals/goal-letters'
-import { doneInAll } from '#memory/goals/goal-sums'
+import { doneInAll, isOneOf } from '#memory/goals/goal-sums'
 import { goalIn } from '#memory/goals/goal-wishes'
 import {
   createGoal104,
@@ -40,7 +40,7 @@ import { namesDay } from '#understand/days-ahead'
 import { laterDay } from '#understand/later-day'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
-import { folded } from '#wishes/said'
+import { folded, type Piece, said as words } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 type Wish = NonNullable<Understanding['goal104']>
@@ -215,7 +215,8 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     return done(asked, goal, 'extended', line, () => updateGoal104(goal, { timeframe }, Date.now()))
   },
   log_progress(goal, { entry }, asked) {
-    const own = entry && ownWords(asked, entry)
+    // "Wonderwall works!" is one song of twenty.
+    const own = entry && (isOneOf(goal.title, entry) ? withWords(entry, asked.text) : ownWords(asked, entry))
     if (!own) return askWhatToLog(asked, goal.title)
     const line = memorySays(asked.said)('progress', { title: goal.title, isOver: goal.status === 'completed' })
     return done(asked, goal, 'progress', line, () => logEntry104(goal, own, whenDone(own)))
@@ -249,6 +250,16 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     return deleteOnYes(asked, 'goal-delete', goals, about, remove, endCheckIns(goal))
   },
 }
+
+/** “1 song: wonderwall works!”, and neither "1 song: done" nor "1 song: another one" */
+function withWords(entry: string, text: string): string {
+  const isName = (piece: Piece) =>
+    piece.marks.size === 0 && piece.text.length > 4 && wordsShared(piece.text, entry) === 0
+  return text.length <= longestBeside && !/\d/.test(text) && words(text).pieces.some(isName)
+    ? `${entry}: ${text.trim()}`
+    : entry
+}
+const longestBeside = 60
 
 /** "10 km on Tuesday" was done then, at no hour that anybody has told. */
 function whenDone(entry: string): number {

@@ -3,6 +3,7 @@ import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { goalsOpen } from '#memory/goals/goal-progress'
+import { isOneOf } from '#memory/goals/goal-sums'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
@@ -324,11 +325,7 @@ function orderedBefore({ order: { wish }, column, value, first, own, turn }: Gap
 }
 
 /** "Exodus done", of the goal to read 66 books: “1 book” holds no word of anybody else. */
-function oneForGoal({ first }: Gap): string {
-  const [one, ...others] = amountsIn(first)
-  const isOne = one?.value === 1 && others.length === 0
-  return isOne && goalsOpen().some(({ title }) => areAllIn(tellingIn(first), title)) ? first : ''
-}
+const oneForGoal = ({ first }: Gap): string => (goalsOpen().some(({ title }) => isOneOf(title, first)) ? first : '')
 
 /** "Write that down": who has read the question, too, says of what the answer was. */
 function noteText(gap: Gap): string {
