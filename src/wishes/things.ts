@@ -14,7 +14,7 @@ export function nameIn(what: string = ''): string {
   return isTitle.test(what.trim()) ? what.trim() : what.replace(link, '').replace(link, '').trim()
 }
 /** "The Salt Path" is a book, and "The eggs" are eggs. "De Santis 3 kg of mussels" are for somebody of that name. */
-const isTitle = /^The(?: \p{Lu}[\p{L}'’-]*)+$|^[Dd]e \p{Lu}/u
+const isTitle = /^The(?: \p{Lu}[\p{L}'’-]*)+$|^[Dd]e (?:la |los |las )?\p{Lu}/u
 
 /** A model may write a column too many. */
 const inOneColumn = (text: string): string => begunLarge(text.replace(/\s+\|\s+/g, ', ').trim())
@@ -129,7 +129,7 @@ const tellsWhich = new RegExp(
 )
 
 /** In French nobody buys "beurre", but "du beurre". */
-const portion = /^(?:du\s|des\s|de la\s|de l['’])/i
+const portion = /^(?:[Dd]u\s|[Dd]es\s|[Dd]e la\s(?!\p{Lu})|[Dd]e l['’])/u
 export const and: RegExp = /\s+(?:and|und|y|e|et|i|['’]?n['’]?)\s+|和/iu
 
 /**

@@ -127,8 +127,9 @@ export function rhythmIn(text: string): { time: SpokenTime; left: string } | nul
     clock ? [clock, ...(moreClocks ?? [])] : [],
   )
   const hours = each.said.everyMinutes! / 60
-  // "Every 3 hours from 16:30" would be eight of them.
-  const isFrequent = hours < leastApart || 24 % hours !== 0
+  // "Every 3 hours from 16:30" would be eight of them. What begins only tomorrow needs them all the same.
+  const from = times.find(({ said: { date, plusDays = 0 } }) => date !== undefined || plusDays > 0)?.said
+  const isFrequent = (hours < leastApart && !from) || hours < 1 || 24 % hours !== 0
   if (start && others.length === 0 && isFrequent)
     return { time: { ...each, said: { ...each.said, clock: start } }, left }
   if (!start || others.length > 0) return { time: each, left }
@@ -139,7 +140,16 @@ export function rhythmIn(text: string): { time: SpokenTime; left: string } | nul
   }))
   const [clock, ...moreClocks] = clocks
   return {
-    time: { ...each, said: { every: 'day', clock: clock!, ...(moreClocks.length > 0 && { moreClocks }) } },
+    time: {
+      ...each,
+      said: {
+        ...{ every: 'day', clock: clock! },
+        ...(moreClocks.length > 0 && { moreClocks }),
+        ...(from && {
+          from: { ...(from.date && { date: from.date }), ...(from.plusDays && { plusDays: from.plusDays }) },
+        }),
+      },
+    },
     left,
   }
 }
