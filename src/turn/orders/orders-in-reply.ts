@@ -15,7 +15,7 @@ import { askModel } from '#turn/model-call'
 import { isPassedBy } from '#turn/orders/asked-first'
 import { carryOut, keepsAnswerTo } from '#turn/orders/carry-out-orders'
 import { askedWhenDone, judgesSum, toldWhenDone } from '#turn/orders/day-beside'
-import { judge } from '#turn/orders/is-it-wanted'
+import { type Judged, judge } from '#turn/orders/is-it-wanted'
 import { answerMute, answerNote, isMute, labelOf, offerLeft } from '#turn/orders/left-undone'
 import { lookBeside } from '#turn/orders/page-beside'
 import { leastAnswer, ordered } from '#turn/orders/read-orders'
@@ -93,7 +93,6 @@ async function keptBack(turn: AnsweringTurn, rest: string): Promise<Written[]> {
 async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest: string): Promise<Outcome> {
   const { answer, generation, chat } = turn
   const text = leftOf(turn)
-  const isRest = turn.dispatch.rest !== undefined
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge({ ...turn, text }, orders)
   turn.hasOrdered = true
   if (wanted.length === 0 && isPassedBy(chat, turn.message)) {
@@ -126,6 +125,29 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
     offerLeft(turn, left)
     return 'next'
   }
+  return answerRest(turn, rest, { text, wanted, left, question, isLong, dispatch, last: deeds.at(-1) })
+}
+
+interface Done {
+  /** What the model was asked. */
+  text: string
+  wanted: Judged['wanted']
+  left: readonly Left[]
+  /** What is asked beside the orders. */
+  question: string
+  /** The reply says enough beside its orders to be an answer. */
+  isLong: boolean
+  dispatch: Dispatch | null
+  last: Deed | undefined
+}
+
+/** What the reply says beside its orders is the answer, if it is one. Otherwise the model is asked once more, unless all is said. */
+async function answerRest(
+  turn: AnsweringTurn,
+  rest: string,
+  { text, wanted, left, question, isLong, dispatch, last }: Done,
+): Promise<Outcome> {
+  const { answer, generation, chat } = turn
   // Whoever was sent to a site with something to find out there has heard the whole message.
   const isErrand = Boolean(chat.messages.at(-1)?.lvTask)
   const beside = dispatch?.handled && !isErrand ? question : ''
@@ -137,8 +159,9 @@ async function doAndAnswer(turn: AnsweringTurn, orders: readonly Written[], rest
   answer.content = isAnswer ? rest : ''
   const isOver = dispatch?.handled && !beside
   if (!answer.content && !isOver) {
+    const isRest = turn.dispatch.rest !== undefined
     if (beside) await answerBeside(turn, beside)
-    else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
+    else await answerAnew(turn, dispatch, last?.understanding, left)
     const isDeclined = isRest && wantsNone.test(answer.content)
     // "Thanks, write that down": of the note the user has been told.
     const isTold = left.length > 0 && dispatch?.handled && isMute(answer) && !isQuestion(beside)
