@@ -174,6 +174,7 @@ function halfAlone(reader: Reader): number | null {
 const isAmount = /^(?:an?|the|one|and|other|in|by|\d+)$/
 const leadsOn = /^(?:to|for|on|today|tonight|tomorrow|tmrw|please|pls|then|and)$/
 
+/** An hour with its minutes, however it is said. `isBare`: a number alone is one. `isOfDay`: a day or its part was named before. */
 export function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock | null {
   const led = leadOfHour(reader, isOfDay)
   if (led !== null) reader.at += 1
@@ -194,26 +195,31 @@ export function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false)
   const isHour = reader.take('oclock') !== null
   const after = near?.minutes ?? reader.take('afterHour') ?? lessMinutes(reader)
   const half = reader.take('half')
-  // "five thirty", "17 Uhr 30"
-  const more = !written && before === null && after === null && (isHour || isLed) ? reader.look('number') : null
-  const isMinute =
-    more !== null &&
-    !reader.pieces[reader.at]?.isAfterComma &&
-    more >= 10 &&
-    more <= 59 &&
-    reader.look('unit', 1) === null
-  if (isMinute) {
-    number(reader)
-    if (reader.pieces[reader.at]?.form === '分') reader.at += 1
-  }
+  const mayHaveMinutes = !written && before === null && after === null && (isHour || isLed)
+  const minutes = mayHaveMinutes ? minutesAlone(reader) : null
   const isTold = isLed || before !== null || written || isHour || half !== null || isBare
   if (!isTold && !(isOfDay && leadsToHour(reader))) return null
-  const minutes = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (isMinute ? more : 0)
-  const later = half === null ? 0 : (half === 12 && h < 12 ? 12 : 0) - (half === 0 && h === 12 ? 12 : 0)
+  const all = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (minutes ?? 0)
   // "6 Uhr 15" is read from a timetable.
-  const isWritten24 = (written && led === 24) || (isHour && isMinute)
+  const isWritten24 = (written && led === 24) || (isHour && minutes !== null)
   const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || isWritten24)
-  return { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact, isNamed: half !== null }
+  return { h: Math.floor(all / 60) + toHalf(h, half), mi: ((all % 60) + 60) % 60, isExact, isNamed: half !== null }
+}
+
+/** "five thirty", "17 Uhr 30" */
+function minutesAlone(reader: Reader): number | null {
+  const minutes = reader.look('number')
+  const isCounted = reader.pieces[reader.at]?.isAfterComma || reader.look('unit', 1) !== null
+  if (minutes === null || minutes < 10 || minutes > 59 || isCounted) return null
+  number(reader)
+  if (reader.pieces[reader.at]?.form === '分') reader.at += 1
+  return minutes
+}
+
+/** Hours between what a dial shows and the half of the day that was named: "12 am" is 0, and "5 pm" is 17. */
+function toHalf(h: number, half: number | null): number {
+  if (half === 12 && h < 12) return 12
+  return half === 0 && h === 12 ? -12 : 0
 }
 
 const isOneOfThem = (reader: Reader): boolean =>
