@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
-import { defineConfig } from 'vitest/config'
+import { defineConfig, type Plugin } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { useQuickFolder } from './scripts/quick-folder.mjs'
 
@@ -86,6 +86,14 @@ const server = {
   expect,
 } as const
 
+// Such a module holds the names of files that may come and go, and Vitest leaves it out of its cache only where it is written without a type.
+const listsFiles: Plugin = {
+  name: 'lists-files-anew',
+  configureVitest({ experimental_defineCacheKeyGenerator: keyFor }) {
+    keyFor(({ sourceCode }) => (sourceCode.includes('import.meta.glob<') ? false : undefined))
+  },
+}
+
 export default defineConfig({
   test: {
     // A browser beside each keeps all processors busy: more only take turns. A single one would run the files of a project in one page,
@@ -141,6 +149,6 @@ export default defineConfig({
           setupFiles: [...page.setupFiles, quickStacks],
         },
       },
-    ],
+    ].map((project) => (typeof project === 'string' ? project : { ...project, plugins: [listsFiles] })),
   },
 })
