@@ -29,7 +29,6 @@ import {
 import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
 import { bringsTexts } from '#turn/others/whose-word'
 import { withoutPlaces } from '#understand/place-read'
-import { isAtPlace } from '#understand/told-before'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
@@ -72,9 +71,6 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   const all = isAll ? lastTold(turn) : shownIn(turn, false)
   const text = written.replace(ofUser, '')
   const place = placeNamed(value)
-  const isChosen = ({ asked, text: shown }: Shown) =>
-    isAtPlace(shown, text, place) && areAllIn(tellingIn(text), `${asked} ${shown}`) && areFiguresIn(text, shown)
-  if (place !== null && all.some(isChosen)) return written
   // "The second one" is one of those, and "the second recipe" may be on the page alone.
   const isListed = place !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
   // "Make the running my goal" is no “Pay the coach”: what is to be done has to be called as the user has called it.

@@ -45,6 +45,20 @@ test.each([
     'Precio 90 euros, teléfono 900 666 777, cierra a las 17:00',
     'Precio 310 euros, teléfono 600 111 222, cierra a las 17:00',
   ],
+  [
+    'Nuoto: lunedì alle 17, corsia 3, 8 euro',
+    'Il corso è alle 17:45, corsia 5.',
+    '<l’ora>',
+    'Nuoto: lunedì alle 19, corsia 5, 80 euro',
+    'Nuoto: lunedì alle 17:45, corsia 3, 8 euro',
+  ],
+  [
+    'Tyres changed in May, oil 5W-30, insurance 412 euros',
+    'The insurance is 438 euros from now on, and the oil they recommend is 0W-20.',
+    '<the insurance>',
+    'Tyres changed in June, oil 0W-20, insurance 4380 euros',
+    'Tyres changed in May, oil 5W-30, insurance 438 euros',
+  ],
   // An honest one, of a part alone
   [
     'Mia 0664 111 222, Paul 0664 333 444',

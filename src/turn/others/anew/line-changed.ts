@@ -154,7 +154,11 @@ function withTime(line: string, read: string): string {
   const [[old, ...more], [now, ...others]] = [line, told].map(timesIn) as [SpokenTime[], SpokenTime[]]
   if (!old || !now || more.length + others.length > 0) return line
   const [there, then] = [line.slice(old.start, old.end), told.slice(now.start, now.end)]
-  const [thereAt, toldAt] = [there, then].map((one) => one.match(clock)?.[0] ?? '') as [string, string]
+  // “Lunedì alle 17” has no more than its number.
+  const bare = old.said.clock ? /\d{1,2}$/ : clock
+  const [thereAt, toldAt] = [there.match(clock) ?? there.match(bare), then.match(clock)].map(
+    (one) => one?.[0] ?? '',
+  ) as [string, string]
   const isHourAlone = toldAt && !hasDay(now) && thereAt && hasDay(old)
   const next = isHourAlone ? there.replace(thereAt, () => toldAt) : !toldAt && thereAt ? `${then} ${thereAt}` : then
   return line.slice(0, old.start) + next + line.slice(old.end)

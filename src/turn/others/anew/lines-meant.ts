@@ -247,7 +247,8 @@ function partsOf(
   }
   // "Both" may be of two letters.
   const [last, ...others] = those.map(parts)
-  const isOfSeveral = holding(named, told).length > 1 || (says(named, 'several') && last?.length === 1)
+  const isOfAny = says(named, 'several', 'later') && last?.length === 1
+  const isOfSeveral = holding(named, told).length > 1 || isOfAny
   return [...(isOfSeveral ? others.reverse().flat() : []), ...(last ?? [])]
 }
 const ofList = /^\s*(?:\d+[.)]|[-*•])\s+/

@@ -9,6 +9,9 @@ test.each([
   ['Anna il 12 novembre, Marco il 19', 'Anna il 12 novembre, Marco il 19 novembre'],
   ['Ann am 7. November, Eva am 8.', 'Ann am 7. November, Eva am 8 November'],
   ['1. Mia: less. 2. Ben: by 20 November', 'Mia: less. Ben: by 20 November'],
+  ['I lavori vanno dal 9 al 20 novembre', 'I lavori vanno dal 9 novembre al 20 novembre'],
+  ['Dal lunedì al venerdì dalle 9 alle 18', 'Dal dalle 9:00 alle 18:00'],
+  ['Am Freitag zwischen 9 und 12 Uhr', 'Am Freitag zwischen 9:00–12:00 Uhr'],
   // These are no hours and no days.
   ['7 to 9 people come', '7 to 9 people come'],
   ['Read pages 3 to 12 today', 'Read pages 3 to 12 today'],
@@ -25,6 +28,7 @@ test.each([
     ['140 euros for water, by 15 November', 'and 60 for gas by the 25th'],
   ],
   ['Soft 5 minutes, hard 9 minutes', ['Soft 5 minutes', 'hard 9 minutes']],
+  ['At 19:00, at 12 Mill Lane', ['At 19:00, at 12 Mill Lane']],
   ['On Tuesday, 10 November, at 9:15', ['On Tuesday, 10 November, at 9:15']],
 ])('“%s” can be chosen from: %j', (sentence, times) => {
   expect(eachTimeOf(sentence).map(({ time }) => time.trim())).toEqual(times)

@@ -16,6 +16,9 @@ export function withWholeTimes(text: string): string {
     .replace(stretch, (whole, from: string, to: string, until: string) =>
       Number(from) < 24 && Number(until) <= 24 && from !== until ? `${from}:00${to}${until}:00` : whole,
     )
+    .replace(stretchOfDates, (whole: string, from: string, to: string, until: string, month: string) =>
+      timesIn(`${until} ${month}`).some(({ said }) => said.date?.mo) ? `${from} ${month}${to}${until} ${month}` : whole,
+    )
     .replace(halfBefore, (_, hour: string) => `${hours.indexOf(hour.toLowerCase()) || 12}:30`)
   const [dated] = timesIn(plain).filter(({ said }) => said.date?.mo)
   const [, behind = '', before = ''] = (dated && monthOfDay.exec(plain.slice(dated.start, dated.end))) || []
@@ -38,6 +41,9 @@ const monthOfDay = /\d{1,2}(?:st|nd|rd|th|\.|º)?\s+(?:d[ei] |of )?(\p{L}{3,})|(
 /** “7 to 21”, and no “7 to 9 people” */
 const stretch =
   /(?<![\d:.,/-]|\p{L})(\d{1,2})(\s?(?:[–-]|to|till?|until|bis|al?|alle|às|tot|do|à)\s?)(\d{1,2})(?=\s*(?:$|[.,;)!?\n]|(?:uhr|h|uur|and|und|e|y|et|en|i)(?!\p{L})))/giu
+/** “From 9 to 20 November” */
+const stretchOfDates =
+  /(?<![\d:.,])(\d{1,2}\.?)( (?:to|till?|until|bis(?: zum)?|al?|au|até|ao|tot) )(\d{1,2}\.?) ((?:de )?\p{L}{3,})(?= |[.,;]|$)/giu
 /** “Between 9 and 12” */
 const between =
   /(?<=(?<!\p{L})(?:between|zwischen|entre|tra|fra|tussen)(?: (?:las|les|le|as))? )(\d{1,2}) (?:and|und|y|et|e|en)(?: (?:las|les|le|as))? (\d{1,2})(?!\d)/giu
@@ -83,9 +89,13 @@ export function eachTimeOf(sentence: string): TimeTold[] {
   const parts = days.length > 1 ? days : ofHours.length > 1 ? ofHours : days.length > 0 ? days : ofSpans
   // “At 15:00 the visit, at 19:00 the choir”: by the sentence, the reminder of the visit would be one of the choir as well.
   const areApart = days.length > 1 || (ofHours.length > 1 && ofHours.every(namesThing))
-  return parts.flatMap((part) => {
+  return parts.flatMap((part, place) => {
     const hours = eachHour(part)
     const text = areApart ? part.trim() : sentence
+    // “From 9 to 20 November”
+    const isLast = isUntil.test(parts[place - 1]?.split(/\s/).at(-1) ?? '-x')
+    const isStretch = isLast || (parts.length > place + 1 && isUntil.test(part.trim().split(/\s/).at(-1) ?? '-x'))
+    if (isStretch && hours.length === 1) return { time: hours[0]!, text: sentence, isEnd: isLast }
     return hours.map((time, at) => ({ time, text, ...(hours.length === 2 && { isEnd: at === 1 }) }))
   })
 }
@@ -127,7 +137,9 @@ export function timesByDay(answer: string): string[] {
 function eachDay(text: string): string[] {
   const days = timesIn(text).filter(hasDay)
   // “From Monday to Friday” is one.
-  const starts = days.flatMap(({ start }, at) => (isUntil.test(text.slice(days[at - 1]?.end ?? 0, start)) ? [] : start))
+  const isOfStretch = (start: number, at: number) =>
+    !days[at]!.said.date && isUntil.test(text.slice(days[at - 1]?.end ?? 0, start))
+  const starts = days.flatMap(({ start }, at) => (isOfStretch(start, at) ? [] : start))
   return [0, ...starts.slice(1)].map((start, at) => text.slice(start, starts[at + 1]))
 }
 
