@@ -54,15 +54,16 @@ export function linesSaid(
   if (own) return { meant: own, areNamed: true }
   // "Ann’s", of two lines that speak of her
   if (holding(named, lines).length > 0) return null
-  // "And when it is done", of what was to be turned before, names another thing.
+  // "And when it is done", of what was to be turned before, names another thing, and "call her", after "note Tom’s number", is not him.
   const isPointing = wordsOf(namedIn(order, false)).length === 0
   // "The address" is that of the latest letter, and "the cheaper one" of any.
   const isOfLatest =
     isPointing || says(named, 'price', 'contact') || Object.values(namesOfData).some((of) => of.test(named))
   const likely =
-    [isPointing ? by(said.before) : [], said.areAnswers && isOfLatest ? lines.slice(-1) : []].find(
-      ({ length }) => length > 0,
-    ) ?? []
+    [
+      isPointing && !says(named, 'person') ? by(said.before) : [],
+      said.areAnswers && isOfLatest ? lines.slice(-1) : [],
+    ].find(({ length }) => length > 0) ?? []
   const isMeant = isOfTime
     ? likely.every((line) => isAtTimeOf(line, order, first))
     : areLike(likely, lines, order, first, isPointing)
