@@ -166,7 +166,8 @@ export function openRequestGate({
    */
   const mayRest: Parameters<typeof openReadFirst>[0]['mayRest'] = ({ cause, isByPage, isSince }, it) => {
     // A basket may be ordered by leaving the page.
-    if ((isSince || !isByPage) && !departures.hasOrdered(cause.at)) return false
+    const hasOrdered = departures.hasOrdered(cause.at) || (it.way === 'beacon' && departures.hasDeeds())
+    if ((isSince || !isByPage) && !hasOrdered) return false
     if (it.way === 'beacon') return namesPlace(cause, it, addressNow())
     const isIdle = isSince || cause.isByPage === true || onlyLeads(cause)
     return isByPage && isIdle && it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
