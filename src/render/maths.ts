@@ -1,6 +1,7 @@
 import { libraries } from '#files/libraries'
 import { escapeText, html } from '#kit/markup'
 import { inTextOnly, outsideCode } from '#render/outside-code'
+import { smallDigits } from '#rules/small-digits'
 import { oneLine } from '#rules/text'
 
 /** A typeset formula on its way through the Markdown parser, which sees only the token. */
@@ -251,8 +252,6 @@ const symbols = Object.entries({
 const signs = new Map(symbols)
 /** Whole names: the beginning of another one would leave letters behind. */
 const anyCommand = /\\([A-Za-z]+|[%,!])/g
-const superscripts = '⁰¹²³⁴⁵⁶⁷⁸⁹'
-const subscripts = '₀₁₂₃₄₅₆₇₈₉'
 const bareCommand = new RegExp(
   `\\\\(?:(?:text|frac|sqrt)\\s*\\{|(?:${symbols
     .filter(([name]) => /\w/.test(name))
@@ -295,8 +294,8 @@ function replaceCommands(text: string): string {
   let plain = text
     .replace(/\\text\s*\{([^{}]*)\}/g, '$1')
     .replace(/\\(?:left|right)(?!\w)/g, '')
-    .replace(/_\{(\d+)\}/g, (_, digits: string) => shifted(digits, subscripts))
-    .replace(/\^\{(\d+)\}/g, (_, digits: string) => shifted(digits, superscripts))
+    .replace(/_\{(\d+)\}/g, (_, digits: string) => smallDigits(digits, 'lowered'))
+    .replace(/\^\{(\d+)\}/g, (_, digits: string) => smallDigits(digits, 'raised'))
     .replace(/\^\{([^{}]*)\}/g, '^($1)')
   // From the inside out.
   for (let before = ''; before !== plain; ) {
@@ -305,7 +304,5 @@ function replaceCommands(text: string): string {
   }
   plain = plain.replace(anyCommand, (command, name) => signs.get(name) ?? command)
   // Without braces only the first digit counts, but whoever writes 2^10 means more.
-  return plain.replace(/\^(\d+)/g, (_, digits: string) => shifted(digits, superscripts))
+  return plain.replace(/\^(\d+)/g, (_, digits: string) => smallDigits(digits, 'raised'))
 }
-
-const shifted = (digits: string, signs: string) => digits.replace(/\d/g, (one) => signs[Number(one)]!)

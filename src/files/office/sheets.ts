@@ -25,6 +25,7 @@ import {
 } from '#files/office/unseen-cells'
 import { elementsOf, localName, readXml } from '#files/xml'
 import { nameInPrompt } from '#rules/safety/paths'
+import { type Place, placeSaid, smallDigits } from '#rules/small-digits'
 import { inQuotes, safely } from '#rules/text'
 
 /**
@@ -138,7 +139,7 @@ export function stringsOf(
   try {
     readXml(office.part('xl/sharedStrings.xml'), {
       open(name, attributes) {
-        text.open(localName(name))
+        text.open(localName(name), attributes)
         runs.open(localName(name), attributes)
       },
       text(piece) {
@@ -164,13 +165,16 @@ export function stringsOf(
 /** Collects the text of a cell, without the reading that Japanese words carry. */
 function textInside() {
   let [text, isText, isReading] = ['', false, false]
+  let place: Place | undefined
   return {
-    open(name: string) {
+    open(name: string, { val }: Readonly<Record<string, string>>) {
+      if (name === 'r' || name === 'si') place = undefined
+      if (name === 'vertAlign') place = placeSaid(val)
       if (name === 't') isText = true
       if (name === 'rPh') isReading = true
     },
     add(piece: string) {
-      if (isText && !isReading) text += piece
+      if (isText && !isReading) text += place ? smallDigits(piece, place) : piece
     },
     close(name: string) {
       if (name === 't') isText = false
@@ -378,7 +382,7 @@ function readSheet(
       else if (name === 'v') [reading, cell.value] = ['value', '']
       else if (name === 'f') [reading, cell.formula] = ['formula', '']
       else if (name === 'is') cell.inline = ''
-      else inline.open(name)
+      else inline.open(name, attributes)
     },
     text(piece) {
       if (cell && reading) cell[reading] += piece

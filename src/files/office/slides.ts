@@ -12,6 +12,7 @@ import {
 } from '#files/office/package'
 import { unseenOnSlides } from '#files/office/unseen-on-slides'
 import { pptxSlideText } from '#rules/media/model-sees'
+import { placeSaid, smallDigits } from '#rules/small-digits'
 import { oneLine, safely } from '#rules/text'
 
 /** For print, without what only the speaker sees. */
@@ -110,10 +111,14 @@ function xmlOf(office: OfficePackage, path: string): string {
     xml
       // A line break has no text of its own, and would join two words.
       .replaceAll('<a:br', '<a:t> </a:t><a:br')
+      .replace(smallRun, (run, place, text) => run.slice(0, -text.length) + smallDigits(text, placeSaid(place)!))
       // The number of the slide is no word of it.
       .replace(/<a:fld\b[^>]*\stype="slidenum"(?:(?!<\/?a:fld)[\s\S])*<\/a:fld>/g, '')
   )
 }
+
+const smallRun =
+  /<a:rPr\b[^>]*\sbaseline="(-?[1-9]\d*)"[^>]*(?:\/>|>(?:(?!<\/?a:r[ >])[\s\S])*?<\/a:rPr>)\s*<a:t>([^<]+)/g
 
 /** Notes often begin with what the slide is called, and then say nothing new. */
 function withoutTitle(notes: string, slide: string): string {

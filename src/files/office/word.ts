@@ -8,6 +8,7 @@ import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
 import { unseenIn } from '#files/office/unseen-words'
 import { localName, readXml, type XmlListener } from '#files/xml'
+import { type Place, placeSaid, smallDigits } from '#rules/small-digits'
 import { oneLine } from '#rules/text'
 
 export function readWord(file: File): Promise<OfficeResult> {
@@ -269,7 +270,11 @@ export function docxXmlToText20(
       field.text(piece)
       if (!isText || hidden > 0 || field.isPageNumber()) return
       if (run.isVanished()) marks!.isPartHidden = true
-      else text += run.isStruck() ? struckOut(piece, struck) : piece
+      else {
+        const place = run.place()
+        const said = place ? smallDigits(piece, place) : piece
+        text += run.isStruck() ? struckOut(said, struck) : said
+      }
     },
     close(name) {
       for (const one of beside) one.close(name)
@@ -327,8 +332,10 @@ function followRun(struckStyles: ReadonlySet<string>, isPrinted: boolean) {
   /** By its style, unless it says otherwise itself. */
   let isStruckAnyhow = false
   let [isStruck, isVanished] = [false, false]
+  let place: Place | undefined
   return {
     isOpen: () => runs > 0,
+    place: () => place,
     isStruck: () => isStruck || isStruckAnyhow,
     isVanished: () => isVanished,
     open(name: string, attributes: Attributes, style: string): void {
@@ -336,7 +343,9 @@ function followRun(struckStyles: ReadonlySet<string>, isPrinted: boolean) {
       if (name === 'w:r') {
         runs += 1
         ;[isVanished, isStruck, isStruckAnyhow] = [false, false, struckStyles.has(style)]
+        place = undefined
       }
+      if (name === 'w:vertAlign') place = placeSaid(value)
       if (name === 'w:vanish') isVanished = isPrinted && runs > 0 && !isOff(value)
       if (name === 'w:rStyle') isStruckAnyhow ||= runs > 0 && struckStyles.has(value)
       if (strikes.has(name) && runs > 0) {

@@ -2,6 +2,7 @@ import type { Box } from '#documents/pdf/field-labels'
 import { inColumns, readingOrder } from '#files/pdf/columns'
 import { linesOfRemarks, outOfView, type Remark } from '#files/pdf/remarks'
 import { nameInPrompt } from '#rules/safety/paths'
+import { type Place, placeSaid, smallDigits } from '#rules/small-digits'
 
 /** What was found out about a PDF while its text was read. */
 export interface PdfFacts {
@@ -217,10 +218,17 @@ export function textOfLine(line: Placed[]): string {
   let before: Placed | undefined
   for (const item of inReadingOrder(line)) {
     const isApart = before && !/\s$/.test(text) && !/^\s/.test(item.str) && !touch(before, item)
-    text += (isApart ? ' ' : '') + item.str
+    const place = before && placeBeside(before, item)
+    text += (isApart ? ' ' : '') + (place ? smallDigits(item.str, place) : item.str)
     before = item
   }
   return text.trimEnd()
+}
+
+/** The mark of a footnote, or a power. */
+function placeBeside(before: Placed, { str, y, height = 0 }: Placed): Place | undefined {
+  const isSmall = height > 0 && height < (before.height ?? 0) * 0.8 && /^\s*\d{1,2}\s*$/.test(str)
+  return isSmall ? placeSaid(String(y - before.y)) : undefined
 }
 
 /** A word in which the type changes comes in pieces, as in "H₂O". */

@@ -1,4 +1,5 @@
 import { colourOf, isUnseen, type Look, unclear } from '#rules/pages/unseen'
+import { type Place, smallDigits } from '#rules/small-digits'
 import { safely } from '#rules/text'
 
 /** What stands in these groups is no text of the document. */
@@ -75,6 +76,7 @@ interface Group {
   isHidden: boolean
   look: Look
   isStruck?: boolean
+  place?: Place | undefined
   encoding: string
   /** So many signs stand behind a letter that is written by its number, for readers that don't know numbers. */
   skip: number
@@ -90,7 +92,10 @@ function changesIn(source: string, usual: Group): Map<string, Change> {
   )
   const ground = ({ look }: Group, colour?: string) => ({ look: { ...look, ground: colours[Number(colour)] } })
   return new Map<string, Change>([
-    ['plain', () => ({ look: usual.look, isStruck: false })],
+    ['plain', () => ({ look: usual.look, isStruck: false, place: undefined })],
+    ['super', () => ({ place: 'raised' })],
+    ['sub', () => ({ place: 'lowered' })],
+    ['nosupersub', () => ({ place: undefined })],
     // Such words no longer hold.
     ['strike', (_, on) => ({ isStruck: on !== '0' })],
     // Words that no program shows, or nobody can see.
@@ -122,7 +127,8 @@ export function textOfRtf(source: string): string {
   const isShown = () => !group.isHidden && !isUnseen(group.look)
   const add = (some: string) => {
     flush()
-    const left = some.slice(toSkip)
+    const rest = some.slice(toSkip)
+    const left = group.place ? smallDigits(rest, group.place) : rest
     toSkip = Math.max(0, toSkip - some.length)
     if (isShown()) text += group.isStruck && left.trim() ? `~~${left}~~` : left
   }
