@@ -36,10 +36,11 @@ const parts = {
 const bytes = zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)])))
 const file = new File([bytes as BlobPart], 'contract.docx')
 
-test('on paper, a contract has its numbers, and stands between the head and the foot of its pages', async () => {
+test('a contract has its numbers, and stands on paper between the head and the foot of its pages', async () => {
   expect((await readPrintedWord(file)).text.split('\n')).toEqual([
     ...['Sonnleitner Ltd', '[Section: I. Scope]', 'I a) Walls', 'I b) Floors', '[Section: II. Price]', 'II a) VAT'],
     ...['• Paint', 'No list', 'I. Later', 'Bank'],
   ])
-  expect((await readWord(file)).text).toContain('[Section: Scope]\n• Walls')
+  // “What does II a) say?”
+  expect((await readWord(file)).text).toContain('[Section: II. Price]\nII a) VAT\n• Paint\nNo list')
 })

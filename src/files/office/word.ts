@@ -19,7 +19,7 @@ export function readWord(file: File): Promise<OfficeResult> {
 export function readPrintedWord(file: File): Promise<OfficeResult> {
   return readOffice('docx', file, (office) => {
     const [styles, markOf] = [stylesOf(office), marksOf(office)]
-    const marks: Marks = { styles: styles.lists, markOf }
+    const marks: Marks = { styles: styles.lists, markOf, isPrinted: true }
     const notesAt: NotesAt = new Map()
     const margin = marginOf(office)
     const textOf = (path: string) =>
@@ -50,7 +50,8 @@ async function extract(office: OfficePackage) {
     ['word/endnotes.xml', '[Endnotes]'],
   ].filter(([path]) => office.has(path!)) as [path: string, label: string][]
   if (parts.length === 0) throw new Unreadable('no-document')
-  const { levels, struck } = stylesOf(office)
+  const { levels, struck, lists } = stylesOf(office)
+  const marks: Marks = { styles: lists, markOf: marksOf(office) }
   const notesAt: NotesAt = new Map()
   const margin = marginOf(office)
   const unseen = unseenIn(office, await fontsOfOthers(office))
@@ -62,7 +63,7 @@ async function extract(office: OfficePackage) {
     const text = docxXmlToText20(
       office.part(path),
       levels,
-      undefined,
+      marks,
       notesAt,
       [unseen.hear, ...(path === main ? [margin.hear] : [])],
       struck,
@@ -129,10 +130,12 @@ function stylesOf(office: OfficePackage): Styles {
 const strikes = new Set(['w:strike', 'w:dstrike'])
 const deepest = 10
 
-/** What is printed: how the items of lists are marked, and no hidden words. */
+/** How the items of lists are marked: “What does clause 4 say?” */
 interface Marks {
   styles: ReadonlyMap<string, Listed>
   markOf(place: Listed): string
+  /** Then it holds no hidden words. */
+  isPrinted?: true
   isPartHidden?: boolean
 }
 
@@ -172,18 +175,18 @@ export function docxXmlToText20(
 ): string {
   const lines: string[] = []
   const [table, field] = [followTable(lines), followField()]
-  const run = followRun(struckStyles, marks !== undefined)
+  const isPrinted = marks?.isPrinted === true
+  const run = followRun(struckStyles, isPrinted)
   // They no longer hold.
-  const struck = marks ? strike : '~~'
+  const struck = isPrinted ? strike : '~~'
   let [hidden, paragraphs] = [0, 0]
   let [text, style, isListed, isText] = ['', '', false, false]
   let place: Partial<Listed> = {}
   /** Stands before a footnote. */
   let noteMark = ''
   const markNow = () => {
-    if (!marks) return isListed ? '• ' : ''
-    const { list, level = 0 } = { ...marks.styles.get(style), ...place }
-    return list ? marks.markOf({ list, level }) : ''
+    const { list, level = 0 } = { ...marks?.styles.get(style), ...place }
+    return (list && marks?.markOf({ list, level })) || (isListed && !isPrinted ? '• ' : '')
   }
 
   const endParagraph = () => {
@@ -198,9 +201,9 @@ export function docxXmlToText20(
     const mark = markNow()
     // A heading ends with its first bracket.
     const bare = oneLine(text.replace(/\[\d+\]$/, ''))
-    const title = marks ? mark + bare : bare
+    const title = mark === '• ' ? bare : mark + bare
     // On paper, the lines of an address stay together.
-    const own = marks ? text.replaceAll('\n', lineBreak) : text
+    const own = isPrinted ? text.replaceAll('\n', lineBreak) : text
     lines.push(level ? `[${level < 3 ? 'Section' : 'Subsection'}: ${title}]` : mark + own)
   }
 
