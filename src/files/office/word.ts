@@ -186,7 +186,7 @@ export function docxXmlToText20(
   let noteMark = ''
   const markNow = () => {
     const { list, level = 0 } = { ...marks?.styles.get(style), ...place }
-    return (list && marks?.markOf({ list, level })) || (isListed && !isPrinted ? '• ' : '')
+    return (list && marks?.markOf({ list, level })) || (isListed && !isPrinted && list !== '0' ? '• ' : '')
   }
 
   const endParagraph = () => {
