@@ -43,68 +43,84 @@ import { untrusted } from '#rules/wire/model-calls'
 export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, isPage, isShown, isKnown, isByPage, isAhead, isSince, changes = 0 } = held
+  const { isAhead, isByPage, isSince } = held
   const clue = hideCodes(job.run, held.clue ?? '')
-  if (!clue || held.isSure || isHalfRead(job, held, clue)) return 'deed'
-  if (isGiven(job.task, held, clue)) return 'deed'
+  if (!clue || held.isSure || isHalfRead(job, held, clue) || isGiven(job.task, held, clue)) return 'deed'
   const { readAhead } = job
   if (isAhead) job.readAhead = undefined
   if (isAhead && isAskedLater(job, held, clue)) return 'pass'
-  const { now, whole, before, opened } = await allKnown(job, held, clue)
-  const lines = saidIn(whole)
-  const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
-  const isRead = readAhead?.done === done && linesRead(now).every((line) => readAhead.lines.includes(line))
-  // What stands there was read before it was pressed, and what is sent as well.
-  if (isKnown && !isAhead && !isByPage && isRead) return 'look'
-  // What the user has said themselves is to be opened or given, and what was read already, hardly ever has to be read once more.
-  const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
-  // Nothing stands there that anybody could read.
-  if (isMeant && lines.length === 0) return 'look'
-  const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
-  // What a page sends by itself is read with what it says, and costs no question more.
-  const itself = isByPage && isShown && isKnown ? sentIn(clue) : []
-  // An hour by which an order may be booked at once is read in any case, or else the user would be asked about a mere link.
-  const isHour = plansDeed(job.task) && isLastChoice(plain(label))
-  const mayPass = isAhead && !namesDeed(label) && !isHour
-  // Else all of it has to be read once more, with what is sent.
-  const isEnough = isMeant || itself.length > 0 || mayPass
+  const known = await allKnown(job, held, clue, readAhead)
+  if (needsNoReading(held, known)) return 'look'
   const isInTime = timeToRead()
-  const silent = isToPick
-    ? await silentAmong(job, [...whole, ...itself], before, isEnough ? 0 : shortest, isInTime)
-    : new Set<string>()
-  const isSilent = lines.length > 0 && [...lines, ...saidIn(itself)].every((line) => silent.has(line))
-  if (isSilent && (isMeant || (isByPage && isShown && isKnown))) return 'look'
-  // Its name may be all that tells.
-  if (isSilent && mayPass) {
-    // Somebody has read what it does, and only what says nothing of that has changed since.
-    if (!changes || readAhead?.done !== done) return 'pass'
-    job.readAhead = { ...readAhead, lines: linesRead(now) }
-    return 'look'
-  }
-  const isTelling = isToPick && !job.cannotPick && lines.some((line) => !silent.has(line))
-  // It changes all the time, so that nobody can say what it does when it is pressed.
-  if (isAhead && isTelling && changes > mostChanges) {
-    if (readAhead?.done !== done || !onlyCounts(job, now, readAhead.lines)) return 'deed'
-    job.readAhead = { done, lines: linesRead(now) }
-    return 'look'
-  }
+  const { tell, silent } = await tellOf(job, held, known, isInTime)
+  const settled = settledBy(tell, job, held, known)
+  if (settled) return settled
   // Where the page has said nothing since a yes, only what it sends may be something else.
-  const said = isSince && lines.length === 0 ? 'look' : await readAll(job, held, whole, silent, before, isInTime)
-  const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
-  const isHarmless = reading === 'look' || reading === 'seen'
-  if (isSince && isHarmless && !(await isPartOfAgreed(job, held, clue))) return 'deed'
-  // It may well be what the user has said yes to. Nobody has read that, and the gate judges by itself.
-  if (isSince && reading === 'unknown') return 'pass'
-  if (isMeant && reading === 'unknown') return 'look'
+  const isMute = isSince && known.lines.length === 0
+  const said = isMute ? 'look' : await readAll(job, held, known, silent, isInTime)
+  const reading = said === 'unsure' ? await readBySight(job, held, known) : said
+  if (reading === 'unknown') return withoutAnswer(job, held, known)
+  if (reading === 'deed' || (isSince && !(await isPartOfAgreed(job, held, clue)))) return 'deed'
+  if (reading === 'seen') return 'seen'
   // What it sends a moment later is read with less.
-  if (!isAhead && !isByPage && !isSince && reading === 'look') job.readAhead = { done, lines: linesRead(now) }
+  if (isAhead || isPressed(held)) job.readAhead = known.press
   // Of a short page nobody has said that its numbers and colours mean nothing.
-  const isSeen = isTelling || !isToPick
-  if (!isAhead) return isByPage && !isSince && reading === 'look' && isSeen ? 'seen' : reading
-  if (reading === 'unknown') return isHeldLater(job, held, clue) ? 'pass' : reading
-  if (reading !== 'look') return reading
-  job.readAhead = { done, lines: linesRead(now) }
-  return isSeen ? 'seen' : 'look'
+  const isAsItStands = tell === 'something' || tell === 'unpicked'
+  return isAsItStands && (isAhead || (isByPage && !isSince)) ? 'seen' : 'look'
+}
+
+/** Else nothing was pressed yet, or the page sends it by itself. */
+const isPressed = ({ isAhead, isByPage, isSince }: HeldSending) => !isAhead && !isByPage && !isSince
+
+/** What stands there was read before it was pressed, and what is sent as well. Or nothing stands there that anybody could read. */
+const needsNoReading = (held: HeldSending, { press, readBefore, isMeant, lines }: Known): boolean =>
+  (held.isKnown && isPressed(held) && readBefore && press.lines.every((line) => readBefore.includes(line))) ||
+  (isMeant && lines.length === 0)
+
+/** What the lines of a page say of it. On a short page nobody picks among them, and “unclear” is also where only what is sent tells. */
+type Tell = 'something' | 'nothing' | 'unclear' | 'unpicked'
+
+async function tellOf(
+  job: Job,
+  held: HeldSending,
+  { clue, whole, before, lines, isMeant, ifSilent }: Known,
+  isInTime: () => boolean,
+): Promise<{ tell: Tell; silent: ReadonlySet<string> }> {
+  if (!isMeant && !held.changes && lines.join('').length <= shortest) return { tell: 'unpicked', silent: new Set() }
+  // What a page sends by itself is read with what it says, and costs no question more.
+  const itself = isKnownOfPage(held) ? sentIn(clue) : []
+  // Where silence isn't enough, all of it has to be read once more, with what is sent.
+  const silent = await silentAmong(job, [...whole, ...itself], before, ifSilent ? 0 : shortest, isInTime)
+  const isSilent = (line: string) => silent.has(line)
+  if (!lines.every(isSilent)) return { tell: job.cannotPick ? 'unclear' : 'something', silent }
+  return { tell: lines.length > 0 && saidIn(itself).every(isSilent) ? 'nothing' : 'unclear', silent }
+}
+
+/** Undefined where all has to be read. */
+function settledBy(
+  tell: Tell,
+  job: Job,
+  { isAhead, changes = 0 }: HeldSending,
+  { now, press, readBefore, ifSilent }: Known,
+): Reading | undefined {
+  const isReadAgain = changes > 0 && readBefore !== undefined
+  if (tell === 'nothing' && ifSilent) {
+    if (ifSilent === 'look' || !isReadAgain) return ifSilent
+  } else if (tell === 'something' && isAhead && changes > mostChanges) {
+    // It changes all the time, so that nobody can say what it does when it is pressed.
+    if (!isReadAgain || !onlyCounts(job, now, readBefore)) return 'deed'
+  } else return undefined
+  // Somebody has read what it does, and only what says nothing of that has changed since.
+  job.readAhead = press
+  return 'look'
+}
+
+/** Where no model has answered. */
+function withoutAnswer(job: Job, held: HeldSending, { clue, isMeant }: Known): Reading {
+  // It may well be what the user has said yes to. Nobody has read that, and the gate judges by itself.
+  if (held.isSince) return 'pass'
+  if (isMeant) return 'look'
+  return held.isAhead && isHeldLater(job, held, clue) ? 'pass' : 'unknown'
 }
 
 /** The page may say nothing of it: “club: gold” goes along with a mere picture once an order is through. */
@@ -132,8 +148,8 @@ const isHalfRead = ({ task }: Job, held: HeldSending, clue: string) =>
     (!held.isByPage && (isPress(held) ? clue : clue.replace(/^.*?^Sent: /ms, '')).includes(unreadLine)))
 
 /** Of an order, who it is for goes along with a button that is called so: whatever anybody reads there, the user is asked. */
-function isGiven(task: BrowserTask, { label, isAhead, isByPage, isSince }: HeldSending, clue: string): boolean {
-  if (!plansDeed(task) || isAhead || isByPage || isSince || !namesDeed(label)) return false
+function isGiven(task: BrowserTask, held: HeldSending, clue: string): boolean {
+  if (!plansDeed(task) || !isPressed(held) || !namesDeed(held.label)) return false
   const [, ...sent] = clue.split(/^Sent: (?!GET )/m)
   const isPersonal = (field: string) => named.person.test(plain(field)) || named.home.test(plain(field))
   return (task.filled ?? []).some(([field, text]) => text !== '' && isPersonal(field) && isIn(sent.join('\n'), text))
@@ -158,32 +174,58 @@ const isHeldLater = ({ task }: Job, held: HeldSending, clue: string) =>
   !task.mcMode19 || !isPress(held) || isToSend(held) || leads.test(clue)
 
 interface Known {
+  clue: string
   /** What the page says by now. */
   now: string[]
   /** The same, with what was done and shown before. */
   whole: string[]
+  /** Of that what stands there, without what was done or is sent. */
+  lines: string[]
   /** Where each line of the pages before stood. */
   before: ReadonlyMap<string, string>
-  opened: string
+  /** What is read now, for what comes of it later. */
+  press: NonNullable<Job['readAhead']>
+  /** What stood there when somebody read the same press before. */
+  readBefore: readonly string[] | undefined
+  /** The user has said themselves that just this is to be opened or given. */
+  isMeant: boolean
+  /** What it is where no line tells anything. Undefined where that isn't enough to know. */
+  ifSilent: 'look' | 'pass' | undefined
 }
 
-async function allKnown(job: Job, held: HeldSending, clue: string): Promise<Known> {
-  const { isPictured, isByPage, isSince, isPage, isAhead, isKnown } = held
+async function allKnown(job: Job, held: HeldSending, clue: string, readAhead: Job['readAhead']): Promise<Known> {
+  const { label, isPictured, isByPage, isSince, isPage, isAhead, isKnown } = held
   const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
   const known = withFacts(clue.split('\n'), drawn)
   // What a press has brought up may say what comes of it, as “Who touches an offer has booked it”.
   const mayTell = isByPage || (!isAhead && !isKnown)
   const now = mayTell && !isSince ? [...known, ...(await linesNow(job, saidIn(known)))] : known
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
-  // What was agreed to is judged by what the page says since then.
-  if (isSince) return { now, whole: now, before: new Map(), opened }
+  const { whole, before } = isSince ? { whole: now, before: new Map() } : withPast(job, held, now, clue, opened)
+  const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
+  const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
+  return {
+    ...{ clue, now, whole, before, isMeant, lines: saidIn(whole), press: { done, lines: linesRead(now) } },
+    readBefore: readAhead?.done === done ? readAhead.lines : undefined,
+    ifSilent: isMeant || isKnownOfPage(held) ? 'look' : isAhead && mayPass(job.task, label) ? 'pass' : undefined,
+  }
+}
+
+/** What was agreed to is judged by what the page says since then. All else may hang on what was done and shown before. */
+function withPast(job: Job, held: HeldSending, now: string[], clue: string, opened: string) {
   const [, leadsTo = opened] = /^Leads to: ([^?\n]+)/m.exec(clue) ?? []
   const urls = [urlNow(job), `https://${leadsTo}`]
   const before = new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job, urlNow(job))])
-  const past = withFacts(now, doneBefore(job, held, isPage || leadsTo !== opened ? leadsTo : ''))
-  const whole = [...past, ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
-  return { now, whole, before, opened }
+  const past = withFacts(now, doneBefore(job, held, held.isPage || leadsTo !== opened ? leadsTo : ''))
+  return { before, whole: [...past, ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)] }
 }
+
+/** What a page sends by itself and has sent before: only what it says there may make more of it. */
+const isKnownOfPage = ({ isByPage, isShown, isKnown }: HeldSending) => isByPage && isShown && isKnown
+
+/** Its name may be all that tells. An hour by which an order may be booked at once is read in any case, or else the user would be asked about a mere link. */
+const mayPass = (task: BrowserTask, label: string) =>
+  !namesDeed(label) && !(plansDeed(task) && isLastChoice(plain(label)))
 
 /** Each address with what goes along, in one line. */
 const sentIn = (clue: string): string[] =>
@@ -243,12 +285,7 @@ const linesRead = (clue: readonly string[]) =>
  * Somebody who knows only the text can't tell what that does. A colour or a place decides nothing where no line says that anything is done by less
  * than a button. Else a model looks at the page that sees, and without one the user is asked.
  */
-async function readBySight(
-  job: Job,
-  held: HeldSending,
-  clue: readonly string[],
-  before: ReadonlyMap<string, string>,
-): Promise<Reading> {
+async function readBySight(job: Job, held: HeldSending, { whole: clue, before }: Known): Promise<Reading> {
   const silent = await silentAmong(job, clue, before)
   if (job.cannotPick) return readByWords(job, held)
   if (saidIn(clue).every((line) => silent.has(line))) return held.isShown ? 'look' : readByWords(job, held)
@@ -283,9 +320,8 @@ const shortest = 1500
 async function readAll(
   job: Job,
   held: HeldSending,
-  clue: readonly string[],
+  { whole: clue, before }: Known,
   silent: ReadonlySet<string>,
-  before: ReadonlyMap<string, string>,
   isInTime: () => boolean,
 ): Promise<Reading | 'unsure'> {
   const withPlace = (line: string) => {
@@ -317,34 +353,23 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
-  const { label, either, isShown, isKnown, isByPage, isSince, isPage, isCount, isRecorded, saysOnlyWhen, isAhead } =
-    held
+  const { label, isShown, isKnown, isByPage, isSince } = held
   const { task } = job
+  const isReadAhead = isPressed(held) && job.readAhead?.done === `${label}\n`
+  const { isAll, left } = ofOrder(task, held, isReadAhead)
+  if (isAll) return 'deed'
+  const isHour = left !== undefined
   const isOrder = plansDeed(task)
-  const isPressed = !isAhead && !isByPage && !isSince
-  const isReadAhead = isPressed && job.readAhead?.done === `${label}\n`
-  // By many an hour a site books at once, and one that is a plain link was read before it was pressed.
-  const mayBeOrder = isOrder && isPressed && !isCount
-  const isAlone = (isPage || isRecorded) && isReadAhead
-  const isHour = mayBeOrder && isLastChoice(plain(label)) && !isAlone && !saysOnlyWhen
-  const left = isHour ? leftToSay(task, held) : ''
-  // Its own site has heard nothing of it yet.
-  const isOnlyRecorded = isRecorded && !/^Sent: GET /m.test(held.clue ?? '')
-  // What was only filled in goes along with the form, and “Next” may just as well show what is to be ordered.
-  const isDoubtful = either && !isShown && !isFilledIn(task, either[0], held.clue)
-  // It may well be what was ordered.
-  if (mayBeOrder && (isDoubtful || (isHour && !left && !isOnlyRecorded))) return 'deed'
-  const isLikely = isShown === true && !isHour
-  const unheard = left && `, of which the page hasn’t heard “${left}” yet`
+  const unheard = left ? `, of which the page hasn’t heard “${left}” yet` : ''
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
-  const isLook = (questions: string) => says(job, questions, held)
-  const isStaying = isByPage && isKnown
-  const first = isSince ? bySince(label) : isStaying ? byStaying : isLikely ? byWhatIsSaid(order) : byWhatItDoes(order)
   // What stands there was read before it was pressed: only what it sends is left to judge.
   if (isReadAhead && !isHour && !isShown) {
-    const isSame = await isLook(byWhatIsLeft(order))
+    const isSame = await says(job, byWhatIsLeft(order), held)
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
+  const isLikely = isShown === true && !isHour
+  const isStaying = isByPage && isKnown
+  const first = isSince ? bySince(label) : isStaying ? byStaying : isLikely ? byWhatIsSaid(order) : byWhatItDoes(order)
   const said = await says(job, first, held, true)
   if (said === 'unsure') return said
   if (said === null) return readByWords(job, held)
@@ -352,10 +377,28 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
   const way = `${urlNow(job)} ${held.kind?.replace(label, '')}`
   if (said && job.readTwice?.has(way)) return 'look'
-  if (!(await isLook(byWhatIsLeft(order, isLikely)))) return 'deed'
+  if (!(await says(job, byWhatIsLeft(order, isLikely), held))) return 'deed'
   if (said) job.readTwice = new Set(job.readTwice).add(way)
   // What the page says may still be about something that it sends next.
   return isSince && !said ? 'seen' : 'look'
+}
+
+/**
+ * Whether a press may well be all that was ordered: then the user is asked, whatever anybody reads there. By many an hour a site books at once, and
+ * `left` is what its page hasn’t heard of the order yet.
+ */
+function ofOrder(task: BrowserTask, held: HeldSending, isReadAhead: boolean): { isAll: boolean; left?: string } {
+  const { label, either, clue = '', isShown, isPage, isCount, isRecorded, saysOnlyWhen } = held
+  if (!plansDeed(task) || !isPressed(held) || isCount) return { isAll: false }
+  // What was only filled in goes along with the form, and “Next” may just as well show what is to be ordered.
+  if (either && !isShown && !isFilledIn(task, either[0], clue)) return { isAll: true }
+  // A plain link was read before it was pressed.
+  const isReadLink = isReadAhead && (isPage || isRecorded)
+  if (!isLastChoice(plain(label)) || isReadLink || saysOnlyWhen) return { isAll: false }
+  const left = leftToSay(task, held)
+  // Its own site has heard nothing of it yet.
+  const isOnlyRecorded = isRecorded && !/^Sent: GET /m.test(clue)
+  return { isAll: !left && !isOnlyRecorded, left }
 }
 
 const isFilledIn = ({ filled = [] }: BrowserTask, label: string, clue = '') =>
