@@ -59,7 +59,10 @@ export async function linesMeant(
   const isOfSum = order.wish.keeps === 'figures'
   // "Log the chimney" is no sum of the roof.
   const isIn = ({ text }: Shown) => areFiguresIn(first.what ?? '', text)
-  const isNamed = isOfSum && holding(namedIn(order), lines).length > 0
+  const named = namedIn(order)
+  // "Log both" is a sum of what was told, and nothing is to be chosen.
+  if (isOfSum && says(named, 'all', 'several')) return null
+  const isNamed = isOfSum && holding(named, lines).length > 0
   if (only && others.length === 0 && isNamed && !isIn(only) && answersOfAll(turn).some(isIn)) return lines
   if (!only || (others.length === 0 && !isOfOneTime(order, lines))) return null
   if (others.length === 0 && isAtTimeOf(only, order, first)) return lines
@@ -68,8 +71,10 @@ export async function linesMeant(
   const isPart = areAnswers && !isWhole(order.found.what ?? '') && !said?.areNamed
   const isSum = isOfSum && said?.meant.length === 1
   if (said) return isPart || isSum ? null : said.meant
-  const isOfSeveral = !areAnswers && !hasGap(order.found.time)
-  return chosenByUser(lines, isOfSeveral ? thingsOfFirst(lines, first) : [], own, turn)
+  const likely = !areAnswers && !hasGap(order.found.time) ? thingsOfFirst(lines, first) : []
+  // "Put those on my list", of a recipe: whoever has read it has left out how long it boils.
+  if (order.wish.name === 'list' && likely.length > 1 && wordsOf(named).length === 0) return likely
+  return chosenByUser(lines, likely, own, turn)
 }
 
 /** Each with the whole line, and whose it is. `likely` are those that the first order has put together: they are offered, and seen, in one. */
