@@ -8,7 +8,7 @@ import { escapePattern } from '#rules/phrases'
 import { keyServices } from '#rules/wire/model-services'
 import { saysNo, saysYes } from '#wishes/answers'
 import { meansTold } from '#wishes/pointing'
-import { folded, said, says } from '#wishes/said'
+import { folded, saidWithin, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
 function askedIn(chat?: Chat): Pending | null {
@@ -54,8 +54,10 @@ export const wishes: Wish[] = [
     signs: ['callsYou', 'callYou'],
     sure: ['callsYou name'],
     // "Change your name to something nicer" names none.
-    isSure: ({ name = '' }) =>
-      /^(?:\S+|\p{Lu}\S*(?: \p{Lu}\S*){1,2})$/u.test(name) && said(name).pieces.every(({ marks }) => marks.size === 0),
+    // "Nova" alone would be Portuguese, and new.
+    isSure: ({ name = '' }, clause) =>
+      /^(?:\S+|\p{Lu}\S*(?: \p{Lu}\S*){1,2})$/u.test(name) &&
+      saidWithin(name, clause).every(({ marks }) => marks.size === 0),
     isPossible: ({ name = '' }, message) => name !== '' && message.toLowerCase().includes(name.toLowerCase()),
     offer: 'Take that name',
     order: ({ name }) => ({ intent: 'rename_assistant', rename: { name } }),

@@ -79,7 +79,9 @@ export const wishes: Wish[] = [
       const asked = { order: order?.toLowerCase() === 'delete' ? 'delete' : 'save', site, wish } as const
       const line = order
         ? await late.tendLogins?.(asked, chat, wish)
-        : await late.answerVaultQuery20?.(chat, { operation: 'LIST', asks_for_secret: false, host: null })
+        : await late.answerVaultQuery20?.(chat, {
+            ...{ operation: site ? 'CHECK_HOST' : 'LIST', asks_for_secret: false, host: site || null },
+          })
       return line || true
     },
   },

@@ -374,7 +374,9 @@ export const wishes: Wish[] = [
     takesFiles: true,
     isNear: (chat) => projectAtHand(chat) !== null || isAsking(chat),
     sure: ['make/put/take/move what', 'repair/rename what', 'convert what'],
-    isSure: ({ make, move, take, what = '', repair, rename, convert }, _, chat) =>
+    isSure: ({ make, move, take, what = '', repair, rename, convert }, clause, chat) =>
+      // "Delete style.css?" asks, and "can you make it blue?" orders.
+      (!/[?？]\s*$/.test(clause) || says(clause, 'could')) &&
       // Behind a build, a name is given to the build itself.
       (!(repair ?? rename) || projectAtHand(chat) === 'archive') &&
       isAtHand(chat) &&

@@ -142,6 +142,15 @@ function settles(found: Found): Found {
 /** "Delete all my chats" */
 const isOfAll = (text: string) => says(text, 'chats', 'all')
 
+const mostListed = 10
+const latest = (): string =>
+  Object.values(state.chats)
+    .filter(({ messages, archived }) => messages.length > 0 && !archived)
+    .sort((one, other) => other.updated - one.updated)
+    .slice(0, mostListed)
+    .map(({ title }) => `- ${literal(title)}`)
+    .join('\n')
+
 /** "Send the results to my phone", and not "My phone is slow" */
 const speaksOfDevice = (message: string) =>
   says(message, 'gadget', 'device') && says(message, 'send', 'show', 'fresh', 'talk', 'reply')
@@ -176,7 +185,7 @@ export const wishes: Wish[] = [
     settles,
     isNear: (_, message) => ofThisTalk.test(message),
     told: {
-      way: 'new, open, rename, pin, unpin, move, archive, delete, copy: to go on in another way there, or share: a link to it',
+      way: 'new, open, list, rename, pin, unpin, move, archive, delete, copy: to go on in another way there, or share: a link to it',
       which: 'this chat, all chats, or the name of another',
       name: 'its new name, or the project that it is to go to',
     },
@@ -185,6 +194,7 @@ export const wishes: Wish[] = [
       ...['chats take', 'chats shelve'],
     ],
     sure: [
+      'show chats',
       ...['rename talk what?', 'take talk', 'pin talk', 'unpin talk', 'shelve talk', 'take chats', 'shelve chats'],
       ...['= talk take asks', '= talk rename asks', '= talk shelve asks', '= talk pin asks'],
       ...['pass talk', '= talk pass asks', 'open/start/make? newly writing'],
@@ -196,7 +206,7 @@ export const wishes: Wish[] = [
       // "Who do you share this chat with?" asks what the app does.
       !/\b(?:do|did|will) you share\b/i.test(clause),
     // Then it only tells the way, and nothing is lost.
-    needsNoOrder: ({ place, newly }) => (place ?? newly) !== undefined,
+    needsNoOrder: ({ place, newly, show }) => (place ?? newly ?? show) !== undefined,
     reads: (found: Found) =>
       isNew(found) || (found.way !== undefined && changeIn(found) === null && placeIn(found) === null),
     makes: isCopy,
@@ -209,6 +219,7 @@ export const wishes: Wish[] = [
         createBeside()
         return words('way.new')
       }
+      if (found.show || /^(?:list|show)/i.test(found.way ?? '')) return `${words('way.list')}\n${latest()}`
       const isShared = /share/i.test(found.way ?? '') || (found.way === undefined && says(asked, 'pass'))
       if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
       const isDeleted = isToldAsOrder(asked) && (found.way ? /delete/i.test(found.way) : says(asked, 'take'))

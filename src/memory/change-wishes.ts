@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
 import { findRecords, unmetAmong } from '#memory/find-record'
-import { countsForGoal, goalsOpen, progressIn, progressOf, tellsHowFar } from '#memory/goals/goal-progress'
+import { countsForGoal, entryOf, goalsOpen, progressIn, progressOf, tellsHowFar } from '#memory/goals/goal-progress'
 import { corrected, numbers, withTeller, withTheRest, wordsOf } from '#memory/lists/correct-line'
 import { isList } from '#memory/lists/lines-of-list'
 import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
@@ -135,7 +135,8 @@ export const changeWishes: Wish[] = [
     isStated: (_, clause) => countsForGoal(clause),
     sure: ['*'],
     isSure: (_, clause) => progressIn(clause) !== null,
-    order: ({ goal = '', what = '' }, clause) => (goal ? null : progressIn(clause)) ?? progressOf(goal, what || clause),
+    order: ({ goal = '', what = '' }, clause) =>
+      (goal ? null : progressIn(clause)) ?? progressOf(goal, what || entryOf(goal, clause)),
   },
   {
     name: 'correct',

@@ -47,7 +47,7 @@ export const recordChange: Wish = {
 }
 
 /** These leave it where it is, for nobody else to read. */
-const keeps = listed('rename, add, describe, postpone, step, log, brief, block, reopen, build, like, dislike')
+const keeps = listed('rename, add, describe, postpone, step, log, brief, block, reopen, copy, build, like, dislike')
 const endings: Readonly<Record<string, readonly string[]>> = {
   publish: ['publish', 'bring toWeb', 'put toWeb'],
   unpublish: ['unpublish', 'take offWeb', 'bring offWeb'],

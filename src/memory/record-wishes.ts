@@ -5,6 +5,7 @@ import { courseOf } from '#memory/notes/note-wishes'
 import { liveNotes } from '#memory/notes/notes'
 import { kinds, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { wordsShared } from '#rules/language/titles'
+import { saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
 import { is, type Mark, said, says } from '#wishes/said'
@@ -34,12 +35,14 @@ export const records: Wish = {
     // "Leo has a fever, the pool is cancelled"
     (says(message, 'take', 'delayed', 'off') && tellsOfTask(message)) ||
     (says(message, 'take', 'drop', 'stop', 'show') && recordsCalled(message, 'delete').length > 0),
-  sure: ['show/asks? goal/task/notes/idea/meeting!', 'take/drop what'],
+  sure: ['show/asks? goal/task/notes/idea/meeting!', 'take/drop what', '*'],
   isPossible: isKeptHere,
-  isSure: ({ take, drop, what = '' }, clause) =>
+  isSure: ({ take, drop, what = '', ...found }, clause) =>
     (take ?? drop)
       ? removal(what, `${take ?? drop}`) !== null
-      : says(clause, 'own') && !namesOutside(clause) && kindIn(clause) !== undefined && !isToDoThat(clause),
+      : kinds.every(({ mark }) => found[mark] === undefined)
+        ? reviewsOwn(clause)
+        : says(clause, 'own') && !namesOutside(clause) && kindIn(clause) !== undefined && !isToDoThat(clause),
   needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
   unmet(found, clause) {
     const { way = '', what = '' } = found
@@ -78,6 +81,13 @@ function allOfKinds(what: string, clause: string = ''): Order | null {
   const allRecords = [named(what), named(clause)].find((names) => names.length > 0)
   return allRecords ? { intent: 'chat', allRecords } : null
 }
+
+/** "Review my workload", "What of mine is overdue?" "Anything I'm forgetting?" may be asked of what was just spoken of. */
+function reviewsOwn(clause: string): boolean {
+  const rest = clause.replace(reviews, 'tasks').replace(/[?？]\s*$/, '')
+  return reviews.test(clause) && says(rest, 'own') && saysOnly(rest, ...ofReview)
+}
+const ofReview: readonly Mark[] = ['task', 'own', 'show', 'tell', 'check', 'asks', 'little']
 
 /** "The plumber's number?": a list of questions for him is called "Plumber" too, and has none. */
 function noteWithNumber(what: string, clause: string) {

@@ -1019,6 +1019,8 @@ test.each(['do I have to do that?', 'Do I have to do it today?'])('“%s” asks
 
 test.each([
   ['record the project sync: we agreed to ship on friday', 'Project sync', 'we agreed to ship on friday'],
+  ['record the budget meeting: we agreed to ship on friday', 'Budget meeting', 'we agreed to ship on friday'],
+  ["record today's meeting: we agreed to ship on friday", '', 'we agreed to ship on friday'],
   ['Record the meeting Budget: we cut travel', 'Budget', 'we cut travel'],
 ])('“%s” is a meeting', (message, meeting, text) => {
   expect(ordered(message)?.meeting105).toEqual({ action: 'record', meeting, text })

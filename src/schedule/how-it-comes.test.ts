@@ -42,7 +42,9 @@ test.each([
   ['morgen um 9 an die Rosen und lass es mir vorlesen', 'morgen um 9 an die Rosen', 'aloud'],
   ['about the dentist, spoken please', 'about the dentist', 'aloud'],
   ['take my pills, said out loud', 'take my pills', 'aloud'],
+  ['to pack, in the chat Holiday', 'to pack', 'Holiday'],
   // These are the thing itself.
+  ['to check the offers, in the chat of the club', 'to check the offers, in the chat of the club', ''],
   ['to learn how Latin was spoken', 'to learn how Latin was spoken', ''],
   ['to open the garden chat room', 'to open the garden chat room', ''],
   ['to ask in the Garden chat about the keys', 'to ask in the Garden chat about the keys', ''],

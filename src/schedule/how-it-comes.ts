@@ -8,7 +8,7 @@ import { saying, sayingOf, signsOf } from '#wishes/patterns'
 export interface HowItComes {
   /** It is read aloud. */
   aloud?: true
-  /** The name of a chat that is there. */
+  /** What the user calls the chat. */
   chat?: string
 }
 
@@ -41,6 +41,13 @@ const inChatCalled = (title: string) =>
     'iu',
   )
 
+/** "…, in the chat Holiday": there may be a “Holiday plans”, or none, and then the user is asked. */
+const inSomeChat = new RegExp(
+  `,\\s*(?:${sayingOf('inMy')})(?:${aChat}) (?:(?:${sayingOf('called')}) )?["“„«]?([^\\s,.!?"“”„«»][^,.!?"“”„«»]{1,58})["”“»]?(?=[.!]*$)`,
+  'iu',
+)
+const isTitle = /^[\p{Lu}\p{Script=Han}]/u
+
 /** "Ask in the Garden chat about the keys" is the thing itself: only at the edge, behind the time, or before "and read it aloud", it tells where. */
 const isBeside = ({ 0: { length }, 2: named, index }: RegExpExecArray, what: string): boolean =>
   !named ||
@@ -56,10 +63,12 @@ export function howItComes(what: string): { rest: string; how: HowItComes } {
   // There may be thousands of chats, and hardly any message names one.
   const chats = isInChat.test(what) ? Object.values(state.chats) : []
   const titles = chats.flatMap(({ title }) => title?.trim() || [])
-  const chat = titles
+  const named = titles
     .sort((one, other) => other.length - one.length)
     .map((title) => inChatCalled(escapePattern(title)).exec(what))
     .find((place) => place && isBeside(place, what))
+  const some = named || !isInChat.test(what) ? null : inSomeChat.exec(what)
+  const chat = named ?? (some && isTitle.test(some[1]!) ? some : null)
   const placed = chat ? `${what.slice(0, chat.index)}${what.slice(chat.index + chat[0].length)}` : what
   const found =
     behind.exec(placed) ??

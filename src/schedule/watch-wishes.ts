@@ -12,7 +12,7 @@ import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { sayingOf } from '#wishes/patterns'
 import { is, type Piece, says, said as words } from '#wishes/said'
-import { flightWatched, ownFlight, servicesNamed, watchesFlight } from '#wishes/services'
+import { flightWatched, isSomeFlight, ownFlight, servicesNamed, watchesFlight } from '#wishes/services'
 import type { Order, Wish } from '#wishes/wish'
 
 export const watch: Wish = {
@@ -47,7 +47,7 @@ export const watch: Wish = {
   isSure: ({ site, watch, what = '' }, clause, chat) =>
     placeGiven(clause, chat) !== null ||
     site !== undefined ||
-    (watch ? flightWatched(clause) !== '' || watchesFlight(what) : isForNewsOfFlight(clause)) ||
+    (watch ? flightWatched(clause) !== '' || watchesFlight(what) || isSomeFlight(what) : isForNewsOfFlight(clause)) ||
     isForNewsAtService(clause),
   needsNoOrder: (_, clause, chat) => placeGiven(clause, chat) !== null,
   // Who writes a block has understood whose mail is meant, and the words may not tell it.

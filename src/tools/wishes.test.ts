@@ -395,6 +395,8 @@ test.each([
 test.each([
   ['what time is it', true],
   ['what time is it then', false],
+  ["what's the date tomorrow?", true],
+  ['welcher Tag war gestern?', true],
 ])('the clock alone answers “%s”: %s', (text, isSure) => {
   expect(wishes.find(({ name }) => name === 'clock')!.isSure!({ place: '' }, text)).toBe(isSure)
 })

@@ -331,6 +331,9 @@ function asksHour(clause: string): boolean {
   return !is(last, 'and') && pieces.some((piece) => is(piece, 'clock') && whatHour.test(piece.text))
 }
 
+/** "What day is it?" may be asked of the concert that was spoken of. */
+const isOfCalendar = (clause: string, chat?: Chat) => says(clause, 'when', 'time') || !chat?.messages.some(isAnswer)
+
 /** "What's the date tomorrow?" */
 function dayAsked(clause: string): 'now' | 'tomorrow' | 'yesterday' {
   const today = partsIn(Date.now(), userZone())
@@ -475,9 +478,10 @@ export const wishes: Wish[] = [
   {
     name: 'clock',
     told: { place: 'place whose time is wanted' },
-    signs: ['clock'],
-    sure: ['= clock place ?', '= clock place'],
-    isSure: ({ place }, clause) => place !== '' || asksHour(clause),
+    signs: ['clock', 'date'],
+    sure: ['= clock place ?', '= clock place', '= date when time'],
+    isSure: ({ place }, clause, chat) =>
+      says(clause, 'date') ? isOfCalendar(clause, chat) : place !== '' || asksHour(clause),
     reads,
     // Where the user is, the device knows it.
     order: ({ place }, clause) =>

@@ -213,7 +213,9 @@ function plainCommand(text: string, chat: Chat): string | null {
   }
   if (!programs.includes(program) || isProse(command)) return null
   const isMeant = argument.test(given[0] ?? '') || usual[program]?.test(given[0] ?? '') || joined.test(command)
-  return isMeant || (program === 'echo' && given.length > 0 && isInShell(command, chat)) ? command : null
+  // "Run echo hi"
+  const isEcho = program === 'echo' && given.length > 0 && (order.test(text.trim()) || isInShell(command, chat))
+  return isMeant || isEcho ? command : null
 }
 
 /** The last answer came from a command. "Top" praises an answer, and there is none at the beginning. */

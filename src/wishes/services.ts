@@ -93,13 +93,18 @@ export function flightWatched(text: string): string {
 
 const flightAlone = /^\W*[A-Z]{2} ?\d{3,4}\W*$/i
 
+/** "A flight", of which nothing is told. */
+export const isSomeFlight = (text: string): boolean =>
+  says(text, 'flight') && said(text).pieces.every((piece) => is(piece, 'some', 'flight', 'please', 'end'))
+
 /** Where a text speaks of "my flight" or "mein nächster Flug", and not of "my flight simulator". */
 function ownFlightAt(text: string): number {
   const { pieces } = said(text)
   return pieces.findIndex((piece, at) => {
     const flight = is(pieces[at + 1], 'flight') ? at + 1 : is(pieces[at + 1], 'onward', 'time') ? at + 2 : -1
     const behind = pieces[flight + 1]
-    return is(piece, 'own') && is(pieces[flight], 'flight') && (!behind || behind.marks.size > 0)
+    const isOwn = is(piece, 'own') && (!behind || behind.marks.size > 0)
+    return is(pieces[flight], 'flight') && (isOwn || (is(piece, 'some') && !behind))
   })
 }
 

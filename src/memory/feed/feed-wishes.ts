@@ -13,6 +13,7 @@ export const feed: Wish = {
     return { way: named?.trim().toLowerCase() ?? (brief ? 'start' : 'show'), about: brief }
   },
   reads: ({ way, about }) => way === 'show' && !about,
+  isHarmless: ({ way, about }) => way === 'renew' && !about,
   ends: ({ way }) => (way === 'stop' ? { by: ['stop', 'finish'] } : undefined),
   offer: ({ way }) => (way === 'stop' ? 'Stop the Feed' : 'Start the Feed'),
   signs: ['feed'],

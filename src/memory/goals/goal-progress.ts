@@ -12,6 +12,7 @@ import { begunLarge } from '#rules/text'
 import { isQuestion, tellsDone, wantsWords } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { is, type Piece, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
 
 /** More than one is meant where a new one is to join them. */
@@ -62,6 +63,15 @@ function isTheGoal(clause: string): boolean {
   const before = pieces[pieces.findIndex(isGoal) - 1]
   return is(before, 'article', 'own', 'onto')
 }
+
+/** What a message tells of it, where a model has written nothing down. "Log progress on the Swahili goal" tells none. */
+export function entryOf(goal: string, clause: string): string {
+  const isKnown = ({ text, marks }: Piece) => marks.size > 0 || progress.test(text) || wordsShared(goal, text) > 0
+  const tellsNone =
+    isToldAsOrder(clause) && !says(clause, 'amount', 'did', 'done') && said(clause).pieces.every(isKnown)
+  return tellsNone ? '' : clause
+}
+const progress = saying('progress')
 
 export const progressOf = (goal: string, entry: string): Order => ({
   intent: 'goal_action',

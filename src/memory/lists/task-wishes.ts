@@ -17,7 +17,7 @@ import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
-import { flightWatched, watchesFlight } from '#wishes/services'
+import { flightWatched, isSomeFlight, watchesFlight } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -71,7 +71,7 @@ export const track: Wish = {
     (!pointsBack(what) &&
       !metricNamed(what) &&
       !says(what, 'site', 'accounts', 'meeting', 'media') &&
-      !(watch ? watchesFlight(what) : flightWatched(what)) &&
+      !(watch ? watchesFlight(what) || isSomeFlight(what) : flightWatched(what)) &&
       isOnItsWay(what, count ?? watch ?? '')),
   order: ({ what, until: due }) => ({
     intent: 'tracked_action',

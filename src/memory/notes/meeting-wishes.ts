@@ -99,7 +99,12 @@ function recordedIn(clause: string): { meeting: string; text: string } | null {
   if (at < 0 && isTold && (isKnown || gatherings.test(name))) return { meeting: name, text }
   if (at < 0 || pieces[at - 1]?.marks.has('some')) return null
   const title = pieces.slice(at + 1).find(({ marks }) => !marks.has('little'))
-  return { meeting: title ? head.slice(title.start).trim() : '', text }
+  if (title) return { meeting: head.slice(title.start).trim(), text }
+  // "Record the budget meeting", and not "today's" or "my last meeting"
+  const kind = pieces
+    .slice(pieces.indexOf(first) + 1, at)
+    .find(({ text, marks }) => marks.size === 0 && /^\p{L}/u.test(text))
+  return { meeting: kind ? begunLarge(head.slice(kind.start, pieces[at]!.end)) : '', text }
 }
 
 /** "Show me the recap of my last meeting", where there is one. A "recap of season two" is another matter. */

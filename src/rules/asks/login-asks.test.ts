@@ -31,6 +31,8 @@ test.each([
   ['quels mots de passe tu as de moi', 'LIST'],
   ['che password hai di me?', 'LIST'],
   ['Check my saved logins', 'AUDIT'],
+  ['Which sites have you signed me into?', 'AUDIT'],
+  ['Do you have a login saved for lake.example?', 'CHECK_HOST lake.example'],
   ['Are any of my passwords weak?', 'STRENGTH'],
   ['Do I have weak or reused passwords', 'STRENGTH'],
   ['How strong are my saved passwords?', 'STRENGTH'],

@@ -68,7 +68,19 @@ const audit: Operation = ['AUDIT', false]
 const check: Operation = ['CHECK_HOST', false]
 const secret: Operation = ['CHECK_HOST', true]
 
+const signedIn = '(?:sign(?:ed)?|log(?:ged)?) me in|angemeldet|eingeloggt|iniciado sesion|connecte'
+
 const questions: readonly [Operation, string][] = [
+  [
+    audit,
+    `(?:(?:which|what|on which) (?:web)?(?:sites?|pages?)|where) (?:have you|did you) (?:signed|logged|sign|log) me in(?:to|to so far| to| on)?`,
+  ],
+  [
+    audit,
+    `(?:auf welchen (?:web)?seiten|wo(?:ruberall)?|wo uberall) hast du mich (?:schon )?(?:angemeldet|eingeloggt)`,
+  ],
+  [audit, `en (?:que|cuales) (?:sitios|paginas|webs) has iniciado sesion(?: por mi)?`],
+  [audit, `sur quels sites (?:m'as-tu|tu m'as) connecte`],
   [audit, `(?:check|audit|review|test) (?:all )?(?:of )?my (?:saved |stored )?${login}`],
   [audit, `(?:uber)?(?:prufe?|checke?) (?:alle )?meine (?:gespeicherten )?${login}`],
   [audit, `(?:comprueba|revisa|verifie|controlla|verifica) (?:todas )?(?:mis|mes|le mie|minhas) ${login}`],
@@ -102,7 +114,7 @@ const questions: readonly [Operation, string][] = [
   [list, `(?:有)?(?:哪些|什么|什麼)(?:网站的|網站的)?${zhLogin}(?:是|已|已经|被)*(?:保存|存)(?:了|的|過|过)*`],
   [
     check,
-    `(?:do (?:you|i|we) have|is there|have (?:you|i) (?:saved|stored)) (?:a |my |any )?(?:saved |stored )?${login} (?:for|to) ${site}(?: saved| stored)?`,
+    `(?:do (?:you|i|we) have|is there|have (?:you|i) (?:saved|stored)) (?:a |my |any )?(?:saved |stored )?${login} (?:(?:saved|stored) )?(?:for|to|on) ${site}(?: saved| stored)?`,
   ],
   [
     check,
@@ -163,7 +175,7 @@ const orderPatterns = orders.map(([order, pattern]) => [order, begins(pattern)] 
 const newPatterns = newOne.map(whole)
 const questionPatterns = questions.map(([operation, pattern]) => [operation, whole(pattern)] as const)
 /** Each of them has one of these. Without it, the browser need not get them ready for the first message. */
-const named = new RegExp(`${login}|${zhLogin}`, 'u')
+const named = new RegExp(`${login}|${zhLogin}|${signedIn}`, 'u')
 
 export function loginAsk(text: string): LoginAsk | null {
   // Both are of one length, so that a site keeps its accents.

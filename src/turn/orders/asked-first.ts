@@ -34,19 +34,21 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   const { by, of } = wish.ends?.(found) ?? {}
   if (!by) return undefined
   const thing = found[of ?? ''] ?? ''
+  // "Move the recipes to Cooking"
+  const all = Object.values(found).join(' ')
   // "Took my pill" needs no verb, since one tap takes it back.
   const orders = orderedIn(own).filter((order) => by.some((way) => holdsAll(order, way)))
   if (wish.name === 'planned' && saysNone(thing, own)) return true
   const isSaid = wish.isHarmless?.(found) || orders.length > 0
   if (!of) return isSaid && namesWish(wish, own)
   // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
-  const isWhole = (order: string) => sharesWord(thing, order) && !isLostIn(thing, order)
+  const isWhole = (order: string) => sharesWord(thing, order) && !isLostIn(all, order)
   if (!isVague(thing) && wish.isHarmless?.(found) && orders.some(isWhole)) return true
   // "Yep, got it", right after the reminder
   if (isSaid && wish.isHarmless?.(found) && wish.isAtHand?.(found, chat)) return true
   return isVague(thing)
     ? isAtHand({ wish, found }, chat) && (isSaid || ordinalIn(own) !== null)
-    : isSaid && sharesWord(thing, own) && !isLostIn(thing, wish.pointsTo ? toldOf(thing, own) : own)
+    : isSaid && sharesWord(thing, own) && !isLostIn(all, wish.pointsTo ? toldOf(thing, own) : own)
 }
 
 /** "So no plumber", after his letter: nothing is said but that it's off, and one tap brings the reminder back. */

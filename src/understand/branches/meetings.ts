@@ -20,7 +20,14 @@ import { pastDayIn } from '#rules/time/spoken-days'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { behindOrder, deleteOnYes, listAll, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import {
+  behindOrder,
+  deleteOnYes,
+  listAll,
+  ordersNothing,
+  refuseInTemporary,
+  theOne,
+} from '#understand/branches/which-record'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
 import { keepsOnlyThis } from '#wishes/pointing'
@@ -69,6 +76,7 @@ async function record(asked: Asked, { meeting = '', text = '' }: Wish): Promise<
   const { chat, text: message, said: spoken } = asked
   const says = memorySays(spoken)
   const before = await toldBefore(asked, text, meeting, true)
+  if (!text && !before && ordersNothing(message)) return say(chat, says('whatText', { kind: 'meeting' }))
   const said = before?.text ?? toldIn(message, text)
   const today = todayKey104()
   const known = findRecords(state.meetings105.list, meeting)

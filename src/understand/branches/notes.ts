@@ -39,6 +39,7 @@ import {
   isSure,
   keep,
   listAll,
+  ordersNothing,
   ownWords,
   refuseInTemporary,
   theOne,
@@ -96,6 +97,7 @@ async function create(asked: Asked, given: Wish, course: Course | undefined): Pr
   const isInPicture = !before && mayStandInPicture(asked)
   if (isInPicture && text === asked.text.trim() && isToldAsOrder(text, ['keep', 'store', 'notes', 'put']))
     return askForText('note')
+  if (!before && ordersNothing(asked.text) && (!text || folded(text) === folded(asked.text))) return askForText('note')
   if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
   }

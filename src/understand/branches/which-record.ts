@@ -219,6 +219,25 @@ export function behindOrder(message: string): string {
   return /^[^\n]{1,100}?(?:(?!(?<=\d):\d|:\/\/)[:：]|\n)\s*(\S[\s\S]*)$/.exec(message.trim())?.[1] ?? ''
 }
 
+/** "Make a note", "Record a meeting": what it is to say has yet to come. */
+export const ordersNothing = (message: string): boolean =>
+  isToldAsOrder(message) &&
+  saysOnly(
+    message,
+    'make',
+    'keep',
+    'store',
+    'count',
+    'sets',
+    'could',
+    'notes',
+    'meeting',
+    'newly',
+    'some',
+    'toMe',
+    'little',
+  )
+
 /** "Write down the steps for changing a tyre": a model answers, and its answer is kept by the same order. */
 export const writtenFirst = (keeps: Understanding): Dispatch => ({
   handled: false,
