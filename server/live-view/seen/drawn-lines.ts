@@ -59,44 +59,19 @@ export interface DrawnLines {
   all(): Drawn
 }
 
-interface Level {
+interface Level extends Sight, Spot {
   name: string
   box: Box
   look: Look
   layer: number
-  opacity: number
-  /** Squeezed into a dot. */
-  isGone: boolean
-  /** So is what lies apart from its lines. */
-  isShut: boolean
-  isMoving: boolean
-  isAltered: boolean
-  isHidden: boolean
-  /** It comes to light by itself. */
-  isComing: boolean
-  /** So is all that lies in it. */
-  isFaded: boolean
   /** Its own, and those of all that it lies in. */
   filters: string
-  /** Which window that isn't open it lies in, if any. */
-  shutIn: number
   isStruck: boolean
-  /** Somebody may see something else there, such as a line through it. */
-  isDoubtful: boolean
-  isFixed: boolean
   isInColumns: boolean
-  putInto: Box | undefined
-  /** One can read on to the side. */
-  isRolling: boolean
-  /** With what it lies on. */
-  isTurned: boolean
   /** So is all that lies in it. */
   slope: number
   /** Which way its letters run, whatever letters these are. */
   runs: string
-  clip: Box | undefined
-  /** For what lies apart from its lines. */
-  outerClip: Box | undefined
   /** The nearest colour behind it, and how high that is. */
   ground: { colour: string; height: number; width: number }
   control: Control | undefined
@@ -109,6 +84,39 @@ interface Level {
   said: number
   /** Where the text goes on behind it. */
   outer: { block: Part; line: Line<Piece>; isBlock: boolean } | undefined
+}
+
+/** Whether somebody sees what lies in it. */
+interface Sight {
+  opacity: number
+  /** Squeezed into a dot. */
+  isGone: boolean
+  /** So is what lies apart from its lines. */
+  isShut: boolean
+  isMoving: boolean
+  isAltered: boolean
+  isHidden: boolean
+  /** It comes to light by itself. */
+  isComing: boolean
+  /** So is all that lies in it. */
+  isFaded: boolean
+  /** Which window that isn't open it lies in, if any. */
+  shutIn: number
+  /** Somebody may see something else there, such as a line through it. */
+  isDoubtful: boolean
+  /** With what it lies on. */
+  isTurned: boolean
+}
+
+/** Where it lies, and how much of that is shown. */
+interface Spot {
+  isFixed: boolean
+  putInto: Box | undefined
+  /** One can read on to the side. */
+  isRolling: boolean
+  clip: Box | undefined
+  /** For what lies apart from its lines. */
+  outerClip: Box | undefined
 }
 
 interface Piece extends Placed {
@@ -143,27 +151,10 @@ const noLook = { isStaying: false, isCell: false, colour: '', ink: '', edges: {}
 const page: Level = {
   ...{ name: '', box: [0, 0, 0, 0], look: noLook, layer: 0, opacity: 1, isGone: false, isHidden: false },
   ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isComing: false },
-  ...{ isFaded: false, filters: '', shutIn: 0 },
-  ...{
-    isFixed: false,
-    isInColumns: false,
-    putInto: undefined,
-    isRolling: false,
-    isTurned: false,
-    slope: 0,
-    runs: '',
-    clip: undefined,
-    outerClip: undefined,
-    outer: undefined,
-  },
-  ...{
-    ground: { colour: '', height: 0, width: 0 },
-    control: undefined,
-    start: 0,
-    said: 0,
-    isSetApart: false,
-    picture: '',
-  },
+  ...{ isFaded: false, filters: '', shutIn: 0, isFixed: false, isInColumns: false, isRolling: false, isTurned: false },
+  ...{ putInto: undefined, clip: undefined, outerClip: undefined, outer: undefined, control: undefined },
+  ...{ slope: 0, runs: '', start: 0, said: 0, isSetApart: false, picture: '' },
+  ground: { colour: '', height: 0, width: 0 },
 }
 /** Many copies of what is hardly to be seen make it plain. */
 const faint = { doubtful: 0.1, none: 0.0005 }
@@ -230,117 +221,90 @@ export function openDrawnLines(window?: Window): DrawnLines {
     const drawing = picture && levels.findLast((one) => one.name === 'svg')
     if (drawing) drawing.picture += picture
     const filters = [own.filter, above.filters].filter(Boolean).join(' ')
-    const behind = (colour: string) => filtered(colour, filters)
-    const fill = behind(fillOf(own, box))
-    const look = fill === own.fill && !filters ? own : { ...own, fill, frame: behind(own.frame) }
+    const fill = filtered(fillOf(own, box), filters)
+    const look = fill === own.fill && !filters ? own : { ...own, fill, frame: filtered(own.frame, filters) }
     const isPage = name === 'html' || name === 'body'
     // What a style writes belongs to the words of its element, however it is put there.
     const isWords = name.startsWith('::')
     const isInline = isWords || (look.isInline && name !== 'text')
     const isElsewhere = look.isElsewhere && !isWords
+    const isInColumns = above.isInColumns || look.isInColumns
+    const outer = openPart({ name, box, look, items: [], isInColumns }, isInline, isElsewhere)
+    at += 1
+    isDark ||= isPage && look.isDark
+    if (isPage && look.isClipping) end = Math.min(end, levels[0]?.box[2] || box[2])
+    isRightToLeft ||= look.direction === 'rtl'
+    const runsOn = isInline && !/isolate|plain/.test(look.bidi)
+    const level: Level = {
+      ...{ name, box, look, layer, filters, isInColumns, outer, start: written, said, control: above.control },
+      ...sightOf(above, look, box, isPage, at),
+      ...spotOf(levels, look, box, isPage, isElsewhere),
+      picture: drawing ? '' : picture,
+      isSetApart: isWords && !look.isInline,
+      isStruck: (above.isStruck && !look.isApart) || look.isStruck,
+      slope: look.slope || above.slope,
+      runs: look.bidi.includes('override') ? look.direction : runsOn ? above.runs : '',
+      ground: isClear(look.fill) || isPage ? above.ground : { colour: look.fill, height: box[3], width: box[2] },
+    }
+    noteGround(level)
+    noteBar(box)
+    if (above.control) paintControl(above.control, level)
+    if (role && (role.isControl || role.isHere || role.state)) level.control = openControl(role, level, above)
+    levels.push(level)
+  }
+
+  /** Gives where the text goes on behind it, if it has a place of its own there. */
+  function openPart(part: Part, isInline: boolean, isElsewhere: boolean): Level['outer'] {
+    const { name, look } = part
+    const isWords = name.startsWith('::')
     const isOwn = (!isInline || look.isBox || isElsewhere) && !isWords && levels.length < deepest
     if ((isWords && !look.isInline) || name === 'tspan') needsBlank = true
     if (name === 'br' || (!isOwn && !isInline)) endLine()
-    const outer = isOwn ? { block, line, isBlock: !isInline && !isElsewhere } : undefined
-    const isInColumns = above.isInColumns || look.isInColumns
-    if (isOwn) {
-      if (!isInline && !isElsewhere) endLine()
-      const own: Part = { name, box, look, items: [], isInColumns }
-      if (isElsewhere || !isInline) block.items.push(own)
-      else line.push(own)
-      block = own
-      line = []
-      own.items.push(line)
-      needsBlank = false
-    }
-    const opacity = above.opacity * look.opacity
-    const [, y, width, height] = box
-    at += 1
-    const isPicture = look.hasImage || look.isFrosted || pictures.test(name)
-    const isFixed = look.isFixed || above.isFixed
-    const putInto = isElsewhere ? (levels.findLast((one) => one.look.isPositioned) ?? page).box : above.putInto
-    // What moves may be there at any moment.
-    const isMoving = above.isMoving || look.isMoving
-    const isFaded = above.isFaded || (opacity < faint.doubtful && !isMoving)
-    const shutIn = isFaded || (look.isHidden && !isMoving) ? above.shutIn || at : 0
-    if (isPicture || !isClear(look.colour)) {
-      const letsThrough = Number(/[,/] (0?\.\d+)\)$/.exec(look.colour)?.[1] ?? 1) < 0.8
-      const colour = isPicture || letsThrough ? '' : look.colour
-      grounds.push({
-        box,
-        layer,
-        at,
-        colour,
-        isFixed,
-        putInto,
-        isThin: (letsThrough && !isPicture) || look.isTint,
-        shutIn,
-        tint: look.isTint ? look.colour : '',
-      })
-    }
-    if (height > 0 && height <= least.bar && width >= 6) {
-      const place = Math.floor((y + height / 2) / 20)
-      bars.set(place, [...(bars.get(place) ?? []), box])
-    }
-    isDark ||= isPage && look.isDark
-    if (isPage && look.isClipping) end = Math.min(end, levels[0]?.box[2] || box[2])
-    const isDot = look.mayHideInside && (width <= 1 || height <= 1) && !isPage
-    isRightToLeft ||= look.direction === 'rtl'
-    const isOverridden = look.bidi.includes('override')
-    const clip = isElsewhere ? (look.isFixed ? undefined : above.outerClip) : above.clip
-    const ownClip = look.isClipping && !isPage ? shared(clip, box) : clip
-    const isBack = look.isTurned !== (above.look.keepsDepth && above.isTurned)
-    const ground = isClear(look.fill) || isPage ? above.ground : { colour: look.fill, height, width }
-    // Many a button is painted by what lies in it.
-    const { control: holder } = above
-    const isFilling = holder && !isClear(look.fill) && width * height > (holder.box[2] * holder.box[3]) / 2
-    if (isFilling && !holder.holdsOthers && isStrong(nameOfColour(look.fill))) holder.colour = look.fill
-    levels.push({
-      name,
-      box,
-      look,
-      layer,
-      isHidden: look.isHidden,
-      isFaded,
-      filters,
-      shutIn,
-      isFixed,
-      isInColumns,
-      putInto,
-      isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
-      ground,
-      start: written,
-      said,
-      picture: drawing ? '' : picture,
-      outer,
-      isSetApart: isWords && !look.isInline,
-      // Many a text fades in only as one reads on.
-      opacity: opacity < faint.none && above.opacity >= faint.none && look.isFading ? 1 : opacity,
-      isGone: isDot || (look.isElsewhere ? !look.isFixed && above.isShut : above.isGone),
-      isShut: (isDot && look.isPositioned) || (!look.isFixed && above.isShut),
-      isMoving,
-      isAltered: above.isAltered || look.isAltered,
-      isComing: look.isHidden && (above.isComing || (!above.isHidden && look.isMoving)),
-      isStruck: (above.isStruck && !look.isApart) || look.isStruck,
-      isDoubtful: above.isDoubtful || look.isDoubtful || (look.hidesBack && isBack),
-      isTurned: isBack,
-      slope: look.slope || above.slope,
-      runs: isOverridden ? look.direction : isInline && !/isolate|plain/.test(look.bidi) ? above.runs : '',
-      clip: ownClip,
-      outerClip: look.isPositioned || isPage ? ownClip : above.outerClip,
-      control: role && (role.isControl || role.isHere || role.state) ? controlOf(role) : above.control,
-    })
+    if (!isOwn) return undefined
+    const outer = { block, line, isBlock: !isInline && !isElsewhere }
+    if (outer.isBlock) endLine()
+    if (isElsewhere || !isInline) block.items.push(part)
+    else line.push(part)
+    block = part
+    line = []
+    part.items.push(line)
+    needsBlank = false
+    return outer
+  }
 
-    function controlOf(role: Role): Control {
-      if (above.control) above.control.holdsOthers = true
-      const control = {
-        ...{ ...role, ...coloursOf(look, above.ground.height <= 160 ? above.ground.colour : ''), name, box, layer },
-        ...{ look: { ...look, ink: behind(look.ink) }, letters: 0, longest: 0 },
-        lies: nameOfColour(above.ground.colour || paper),
-      }
-      controls.push(control)
-      return control
+  /** What lies behind others, or over them. */
+  function noteGround({ name, box, layer, look, isFixed, putInto, shutIn }: Level): void {
+    const isPicture = look.hasImage || look.isFrosted || pictures.test(name)
+    if (!isPicture && isClear(look.colour)) return
+    const letsThrough = Number(/[,/] (0?\.\d+)\)$/.exec(look.colour)?.[1] ?? 1) < 0.8
+    grounds.push({
+      ...{ box, layer, at, isFixed, putInto, shutIn, tint: look.isTint ? look.colour : '' },
+      colour: isPicture || letsThrough ? '' : look.colour,
+      isThin: (letsThrough && !isPicture) || look.isTint,
+    })
+  }
+
+  function noteBar(box: Box): void {
+    if (box[3] <= 0 || box[3] > least.bar || box[2] < 6) return
+    const place = Math.floor(middleOf(box) / 20)
+    bars.set(place, [...(bars.get(place) ?? []), box])
+  }
+
+  /** Many a button is painted by what lies in it. */
+  function paintControl(control: Control, { look, box }: Level): void {
+    const isFilling = !isClear(look.fill) && box[2] * box[3] > (control.box[2] * control.box[3]) / 2
+    if (isFilling && !control.holdsOthers && isStrong(nameOfColour(look.fill))) control.colour = look.fill
+  }
+
+  function openControl(role: Role, { name, box, layer, look, filters }: Level, above: Level): Control {
+    if (above.control) above.control.holdsOthers = true
+    const control = {
+      ...{ ...role, ...coloursOf(look, above.ground.height <= 160 ? above.ground.colour : ''), name, box, layer },
+      ...{ look: { ...look, ink: filtered(look.ink, filters) }, letters: 0, longest: 0 },
+      lies: nameOfColour(above.ground.colour || paper),
     }
+    controls.push(control)
+    return control
   }
 
   function put(level: Level, { text, box: whole = level.box, isWrapped, slid }: Run, isOurs = false): void {
@@ -372,13 +336,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
     if (colour) tinted.push({ place: piece, colour })
     if (slid !== undefined) sliders.push({ place: piece, knob: box[0] + box[3] / 2 + slid * (box[2] - box[3]) })
     else if (!isBlank && !control) labels.push(piece)
-    if (isBlank || !clip) return void line.push(piece)
-    const isBeyond = middleOf(box) < clip[1] || middleOf(box) > bottomOf(clip) || endOf(box) <= clip[0]
-    const seen = isBeyond ? 0 : (endOf(clip) - box[0]) / Math.max(1, box[2])
-    const most = Math.max(0, Math.floor(words.length * seen))
-    if (seen >= 0.98) line.push(piece)
-    else if (most === 0) line.push({ ...piece, isCut: true })
-    else line.push({ ...piece, text: words.slice(0, most) }, { ...piece, text: words.slice(most), isCut: true })
+    line.push(...(isBlank || !clip ? [piece] : cutBy(clip, piece)))
   }
 
   /** What stands beside the same sign elsewhere may tell what this one does. */
@@ -405,6 +363,36 @@ export function openDrawnLines(window?: Window): DrawnLines {
     const isFree = look.isPressed && !control?.state && control?.box !== box && control?.name !== 'a'
     const mayBeOn = isBox && isFree && said === before && isSizeOfBox(box)
     small.push({ box, control, picture, frameWidth: look.frameWidth, mayBeOn })
+  }
+
+  /** A switch may have no word, and its name stand beside it. Then only its state, its knob or its colour tells anything. */
+  function tellWordless(level: Level): void {
+    const { box, control, ground } = level
+    const isFilled = ground !== (levels.at(-1) ?? page).ground
+    const isPainted = isFilled && isSwatch(level)
+    if (!control) {
+      if (isPainted) putSwatch(level)
+      return
+    }
+    const isSwitch = control.state || (isPainted && box[2] > box[3] * 1.4)
+    if (isFilled && isKnob(box, control.box)) control.hasKnob = true
+    if (isPainted && control.hasKnob && !control.state && isOn(nameOfColour(control.colour))) control.state = '☑'
+    if (control.isSlider && isDot(box)) control.knob ??= box
+    if (control.box !== box) {
+      // A dot in a button tells the same as its colour.
+      if (isPainted && !isStrong(nameOfColour(control.colour))) control.colour = ground.colour
+    } else if (control.knob) {
+      putOurs(level, control.isHere ? '…' : '')
+      sliders.push({ place: line.at(-1) as Piece, knob: control.knob[0] + control.knob[2] / 2 })
+    } else if (control.isHere || isSwitch) {
+      putOurs(level, control.state || '…')
+      control.state = ''
+    }
+  }
+
+  function putOurs(level: Level, text: string): void {
+    put(level, { text }, true)
+    Object.assign(line.at(-1)!, { isOurs: true })
   }
 
   return {
@@ -437,29 +425,10 @@ export function openDrawnLines(window?: Window): DrawnLines {
     },
     leave() {
       const level = levels.pop() ?? page
-      const { name, box, control, ground, outer, start } = level
+      const { name, box, outer } = level
       if (level.picture && box[3] <= largestSign) putSign(level)
       noteSmall(level)
-      const isPainted = written === start && ground !== (levels.at(-1) ?? page).ground && isSwatch(level)
-      if (control && written === start && ground !== (levels.at(-1) ?? page).ground && isKnob(box, control.box))
-        control.hasKnob = true
-      // A switch may have no word, and its name stand beside it. Then perhaps only its colour tells whether it is on.
-      const isSwitch = control?.state || (isPainted && box[2] > box[3] * 1.4)
-      if (isPainted && control?.hasKnob && !control.state && isOn(nameOfColour(control.colour))) control.state = '☑'
-      if (written === start && control?.isSlider && isDot(box)) control.knob ??= box
-      if (written === start && control?.knob && control.box === box) {
-        put(level, { text: control.isHere ? '…' : '' }, true)
-        const place = Object.assign(line.at(-1) as Piece, { isOurs: true })
-        sliders.push({ place, knob: control.knob[0] + control.knob[2] / 2 })
-      } else if (written === start && control && control.box === box && (control.isHere || isSwitch)) {
-        put(level, { text: control.state || '…' }, true)
-        Object.assign(line.at(-1)!, { isOurs: true })
-        control.state = ''
-      } else if (isPainted && control?.box !== box) {
-        if (!control) putSwatch(level)
-        // A dot in a button tells the same as its colour.
-        else if (!isStrong(nameOfColour(control.colour))) control.colour = ground.colour
-      }
+      if (written === level.start) tellWordless(level)
       if (outer) {
         block = outer.block
         line = outer.line
@@ -599,6 +568,39 @@ export function openDrawnLines(window?: Window): DrawnLines {
   }
 }
 
+function sightOf(above: Level, look: Look, [, , width, height]: Box, isPage: boolean, at: number): Sight {
+  const isDot = look.mayHideInside && (width <= 1 || height <= 1) && !isPage
+  const opacity = above.opacity * look.opacity
+  // What moves may be there at any moment.
+  const isMoving = above.isMoving || look.isMoving
+  const isFaded = above.isFaded || (opacity < faint.doubtful && !isMoving)
+  const isTurned = look.isTurned !== (above.look.keepsDepth && above.isTurned)
+  return {
+    ...{ isMoving, isFaded, isTurned, isHidden: look.isHidden },
+    // Many a text fades in only as one reads on.
+    opacity: opacity < faint.none && above.opacity >= faint.none && look.isFading ? 1 : opacity,
+    isGone: isDot || (look.isElsewhere ? !look.isFixed && above.isShut : above.isGone),
+    isShut: (isDot && look.isPositioned) || (!look.isFixed && above.isShut),
+    isAltered: above.isAltered || look.isAltered,
+    isComing: look.isHidden && (above.isComing || (!above.isHidden && look.isMoving)),
+    isDoubtful: above.isDoubtful || look.isDoubtful || (look.hidesBack && isTurned),
+    shutIn: isFaded || (look.isHidden && !isMoving) ? above.shutIn || at : 0,
+  }
+}
+
+function spotOf(levels: readonly Level[], look: Look, box: Box, isPage: boolean, isElsewhere: boolean): Spot {
+  const above = levels.at(-1) ?? page
+  const outer = isElsewhere ? (look.isFixed ? undefined : above.outerClip) : above.clip
+  const clip = look.isClipping && !isPage ? shared(outer, box) : outer
+  return {
+    isFixed: look.isFixed || above.isFixed,
+    putInto: isElsewhere ? (levels.findLast((one) => one.look.isPositioned) ?? page).box : above.putInto,
+    isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
+    clip,
+    outerClip: look.isPositioned || isPage ? clip : above.outerClip,
+  }
+}
+
 /** Of a slider, what stands at its knob, above or below it, with its name: its value may be a mere “2” where people see “Tip” and “5 €”. */
 function markAt({ box: [, y, width, height], at }: Piece, knob: number, labels: readonly Piece[]): string {
   const far = ({ box }: Piece) => Math.abs(box[0] + box[2] / 2 - knob)
@@ -616,6 +618,20 @@ const nameOfBox = (box: Box, labels: readonly Piece[]): Piece | undefined =>
     .filter((one) => /\p{L}/u.test(one.text) && besideShare(one.box, box) > 0.5)
     .sort((one, other) => gapTo(one.box, box) - gapTo(other.box, box))[0]
 const gapTo = (one: Box, other: Box) => Math.max(one[0] - endOf(other), other[0] - endOf(one))
+
+/** Of a text what somebody sees, and apart from that what its box hides. */
+function cutBy(clip: Box, piece: Piece): Piece[] {
+  const { box, text } = piece
+  const isBeyond = middleOf(box) < clip[1] || middleOf(box) > bottomOf(clip) || endOf(box) <= clip[0]
+  const seen = isBeyond ? 0 : (endOf(clip) - box[0]) / Math.max(1, box[2])
+  const most = Math.max(0, Math.floor(text.length * seen))
+  if (seen >= 0.98) return [piece]
+  if (most === 0) return [{ ...piece, isCut: true }]
+  return [
+    { ...piece, text: text.slice(0, most) },
+    { ...piece, text: text.slice(most), isCut: true },
+  ]
+}
 
 /** In a narrow column many a heading leans over the next ones, and belongs to what lies at its lower end. */
 function footOf([x, y, width, height]: Box, slope: number): Box {
