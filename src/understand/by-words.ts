@@ -26,6 +26,7 @@ import type { Reading } from '#talk/latest-understanding'
 import { reckoned } from '#tools/sums-and-units'
 import { codeAskedBeside, codeOfReminder } from '#understand/codes-told'
 import { pastedForFile } from '#understand/document-in-message'
+import { broughtNow } from '#understand/lacks'
 import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import type { Situation } from '#understand/prompt'
 import { answerToTask } from '#understand/task-answer'
@@ -93,6 +94,10 @@ const readers: readonly Reader[] = [
   {
     what: 'a sum',
     read: ({ own, chat, mayLookUp }) => (mayLookUp && reckoned(own, chat) ? { intent: 'question' } : null),
+  },
+  {
+    what: 'what the app has asked for',
+    read: ({ text, chat, hasFiles }) => (hasFiles ? null : broughtNow(text, chat)),
   },
   { what: 'what can be ordered', read: ordered },
   { what: 'an answer to a task', read: (heard) => withIntent('chat', answerToTask(heard)) },

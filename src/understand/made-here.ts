@@ -23,6 +23,7 @@ import { provenOutage114 } from '#talk/honest-failure'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
 import { Password40 } from '#tools/made-here/shown-passwords'
+import { askFor } from '#understand/lacks'
 import { understandSays } from '#understand/says'
 import type { Intent } from '#wishes/intents'
 
@@ -106,10 +107,11 @@ async function drawCode({ text, said, chat, understanding, files }: Asked): Prom
   return postLocalImage724(chat, { blob, name: filename }, says('code.drawn'))
 }
 
-async function makeCode({ chat, said, understanding }: Asked): Promise<unknown> {
+async function makeCode(asked: Asked): Promise<unknown> {
+  const { chat, said, understanding } = asked
   const content = asSeen(understanding.tool?.content ?? '').trim()
   const says = understandSays(said)
-  if (!content) return say(chat, says('qr.what'))
+  if (!content) return askFor(asked, says('qr.what'), 'tool.content')
   const { calledByPeople, generate } = await import('#tools/made-here/qr-code')
   const { blob, filename } = await generate({ content })
   const name = calledByPeople(content)

@@ -100,7 +100,7 @@ const ofMessage: Brought<Message> = {
   // The next word of the user would make them go on.
   ...all(
     'own',
-    'unsent, failedJob, stageAction32, untimed, untimedEach, untold, watchedNowhere, research, mailsRead, addressees',
+    'unsent, failedJob, stageAction32, untimed, untimedEach, untold, watchedNowhere, lacks, research, mailsRead, addressees',
   ),
   sendState20: (state) => (state === 'sending' ? undefined : state),
   // Those of earlier versions can be paged back to.

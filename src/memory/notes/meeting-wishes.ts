@@ -56,11 +56,20 @@ export const meeting: Wish = {
       intent: 'meeting_action',
       meeting105: {
         action,
-        meeting: title || (meetingIn(clause) ?? (says(clause, 'last') ? state.meetings105.list[0] : undefined))?.title,
+        meeting:
+          title ||
+          (meetingIn(clause) ?? (says(clause, 'last') ? state.meetings105.list[0] : justRecorded(chat)))?.title,
         ...(action === 'record' && text && { text }),
       },
     }
   },
+}
+
+/** "Show me the recap", right after it was recorded */
+function justRecorded(chat?: Chat) {
+  const { action, meeting = '' } = chat?.conv20?.lastUnderstanding20?.meeting105 ?? {}
+  const { list } = state.meetings105
+  return action === 'record' ? (findRecords(list, meeting)[0] ?? list[0]) : undefined
 }
 
 /** Whoever tells who was there speaks of the meeting that was asked for last. */

@@ -5,6 +5,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { dueIn } from '#understand/branches/due'
 import { offer } from '#understand/branches/which-record'
+import { askFor } from '#understand/lacks'
 import type { Order } from '#wishes/wish'
 
 /** Goals and tasks have a title, a state and a day: both are made in this way. */
@@ -29,7 +30,8 @@ export async function createRecord<T extends { title: string; status: string; ty
 ): Promise<Dispatch> {
   const { chat, text, said } = asked
   const says = memorySays(said)
-  if (!title) return say(chat, says('whatName', { kind, title }))
+  if (!title)
+    return askFor(asked, says('whatName', { kind, title }), kind === 'task' ? 'tracked104.item' : 'goal104.goal')
   if (similar) {
     const { title: name, status, type } = similar
     return offer(chat, says('similar', { kind, title: name, status, type }), [

@@ -37,6 +37,7 @@ import {
   theOne,
 } from '#understand/branches/which-record'
 import { namesDay } from '#understand/days-ahead'
+import { askFor } from '#understand/lacks'
 import { laterDay } from '#understand/later-day'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
@@ -171,10 +172,10 @@ const read: Act = (goal, _, { chat, said }) => {
 }
 
 const rename: Act = (goal, { title }, asked) => {
-  const { chat, said } = asked
+  const { said } = asked
   const says = memorySays(said)
   const before = goal.title
-  if (!title) return say(chat, says('newName', { title: before }))
+  if (!title) return askFor(asked, says('newName', { title: before }), 'goal104.title')
   return done(asked, goal, 'renamed', says('renamed', { before, now: title }), () =>
     updateGoal104(goal, { title }, Date.now()),
   )
@@ -217,14 +218,15 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   log_progress(goal, { entry }, asked) {
     // "Wonderwall works!" is one song of twenty.
     const own = entry && (isOneOf(goal.title, entry) ? withWords(entry, asked.text) : ownWords(asked, entry))
-    if (!own) return askWhatToLog(asked, goal.title)
+    if (!own) return askWhatToLog(asked, goal.title, 'goal104.entry')
     const line = memorySays(asked.said)('progress', { title: goal.title, isOver: goal.status === 'completed' })
     return done(asked, goal, 'progress', line, () => logEntry104(goal, own, whenDone(own)))
   },
-  add_subgoal(goal, { subgoal }, { chat, said }) {
+  add_subgoal(goal, { subgoal }, asked) {
+    const { chat, said } = asked
     const says = memorySays(said)
     const { title } = goal
-    if (!subgoal) return say(chat, says('whatName', { kind: 'subgoal', title }))
+    if (!subgoal) return askFor(asked, says('whatName', { kind: 'subgoal', title }), 'goal104.subgoal')
     if (goal.parentId) return say(chat, says('wholeStep', { title }))
     let made: ReturnType<typeof createGoal104> = 'too-many'
     change(

@@ -28,6 +28,7 @@ import {
   theOne,
   writtenFirst,
 } from '#understand/branches/which-record'
+import { askFor } from '#understand/lacks'
 import { orderToBuild } from '#understand/own-answers'
 import { type Told, toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
@@ -63,9 +64,10 @@ export async function tendIdeas(asked: Asked): Promise<Dispatch> {
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
 }
 
-async function create({ chat, said }: Asked, { title, text }: Pick<Told, 'title' | 'text'>): Promise<Dispatch> {
+async function create(asked: Asked, { title, text }: Pick<Told, 'title' | 'text'>): Promise<Dispatch> {
+  const { chat, said } = asked
   const says = memorySays(said)
-  if (!text) return say(chat, says('whatText', { kind: 'idea' }))
+  if (!text) return askFor(asked, says('whatText', { kind: 'idea' }), 'idea105.text')
   if (text.length > longest.body) return say(chat, says('ideaTooLong'))
   let made: Idea | null = null
   const isKept = change(
@@ -93,7 +95,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
   rename(idea, { text = '' }, asked) {
     const says = memorySays(asked.said)
     const before = idea.title
-    if (!text.trim()) return say(asked.chat, says('newName', { title: before }))
+    if (!text.trim()) return askFor(asked, says('newName', { title: before }), 'idea105.text')
     return keep(
       asked,
       ideas,
@@ -105,7 +107,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
   update(idea, { text = '' }, asked) {
     const says = memorySays(asked.said)
     const { title } = idea
-    if (!text.trim()) return say(asked.chat, says('whatText', { kind: 'idea' }))
+    if (!text.trim()) return askFor(asked, says('whatText', { kind: 'idea' }), 'idea105.text')
     if (text.length > longest.body) return say(asked.chat, says('ideaTooLong'))
     return keep(asked, ideas, says('ideaChanged', { how: 'changed', title }), says('described', { title }), () =>
       writeIdea(idea, { title, body: text }),

@@ -28,6 +28,7 @@ import {
   refuseInTemporary,
   theOne,
 } from '#understand/branches/which-record'
+import { askFor } from '#understand/lacks'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
 import { keepsOnlyThis } from '#wishes/pointing'
@@ -76,7 +77,8 @@ async function record(asked: Asked, { meeting = '', text = '' }: Wish): Promise<
   const { chat, text: message, said: spoken } = asked
   const says = memorySays(spoken)
   const before = await toldBefore(asked, text, meeting, true)
-  if (!text && !before && ordersNothing(message)) return say(chat, says('whatText', { kind: 'meeting' }))
+  if (!text && !before && ordersNothing(message))
+    return askFor(asked, says('whatText', { kind: 'meeting' }), 'meeting105.text')
   const said = before?.text ?? toldIn(message, text)
   const today = todayKey104()
   const known = findRecords(state.meetings105.list, meeting)

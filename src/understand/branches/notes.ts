@@ -45,6 +45,7 @@ import {
   theOne,
   writtenFirst,
 } from '#understand/branches/which-record'
+import { askFor } from '#understand/lacks'
 import { lineNow } from '#understand/line-now'
 import { withoutPlaces, withPlace } from '#understand/place-read'
 import { isAtPlace, labelOf, type Told, toldBefore, toldInPart } from '#understand/told-before'
@@ -88,8 +89,9 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
 
 /** Each step settles one thing that an order may leave open, and the user is asked where nobody can tell. */
 async function create(asked: Asked, given: Wish, course: Course | undefined): Promise<Dispatch> {
-  const { chat, understanding } = asked
-  const askForText = (kind: 'note' | 'list') => say(chat, memorySays(asked.said)('whatText', { kind }))
+  const { understanding } = asked
+  const askForText = (kind: 'note' | 'list') =>
+    askFor(asked, memorySays(asked.said)('whatText', { kind }), 'note105.text')
   const wish = await withoutCodes(asked, given)
   const { note: name = '', text = '' } = withNameApart(asked, wish)
   const called = nameForThis(asked.text)
@@ -407,7 +409,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     const title = titleOf(note)
     const line = understanding.lineToWrite && (await lineNow(asked, understanding.lineToWrite))
     const text = line ? note.text.replace(understanding.lineToWrite!.there, () => line) : given
-    if (text === undefined) return say(chat, words('newText', { title }))
+    if (text === undefined) return askFor(asked, words('newText', { title }), 'note105.text')
     if (!understanding.isWholeNote && isList(note) && bringsMore(note, text, message))
       return noteDown(asked, note.title, text.split('\n').flatMap(asLines).join('\n'))
     // "Add butter to it" brings the butter alone, and the rest of the note has to stay.
@@ -435,7 +437,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     const { chat, said } = asked
     const words = memorySays(said)
     const [before, now] = [titleOf(note), cut(text.trim(), longestName)]
-    if (!now) return say(chat, words('newName', { title: before }))
+    if (!now) return askFor(asked, words('newName', { title: before }), 'note105.text')
     const isTaken = liveNotes(state.notes74).some(
       (one) => one !== note && one.title.trim().toLowerCase() === now.toLowerCase(),
     )
@@ -468,8 +470,8 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
   },
 }
 
-function askWhere({ chat, said }: Asked, title: string): Promise<Dispatch> {
-  return say(chat, memorySays(said)('newPlace', { title }))
+function askWhere(asked: Asked, title: string): Promise<Dispatch> {
+  return askFor(asked, memorySays(asked.said)('newPlace', { title }), 'note105.where')
 }
 
 const done = (asked: Asked, note: Note, how: string, line: string, work: () => unknown): Promise<Dispatch> =>

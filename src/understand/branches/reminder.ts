@@ -40,6 +40,7 @@ import { momentBeforeEvent } from '#understand/branches/before-calendar-event'
 import { isOwnWish } from '#understand/branches/own-wish'
 import { offer, refuseInTemporary } from '#understand/branches/which-record'
 import { dayBeforeTold } from '#understand/days-told'
+import { askFor } from '#understand/lacks'
 import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { timeInPlainWords } from '#understand/time-in-plain-words'
@@ -89,7 +90,7 @@ async function planFor(asked: Asked): Promise<Plan | Dispatch> {
   const { rules, elsewhere, ofEvent } = times
   const text = ofEvent ? `${ordered.replace(/[.\s]+$/, '')}, ${ofEvent}` : ordered
   const place = placeOf(chat, textOf(given.deliverChat).trim(), heardIn)
-  if (typeof place === 'string') return say(chat, place)
+  if (typeof place === 'string') return askFor(asked, place, 'schedule.args.deliverChat')
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given), ...oneSet(asked, text) }
   const former = replaced ?? (kind === 'reminder' ? comesAnew(ordered, rules, chat) : undefined)
   return { kind, text, rules, elsewhere, place, extra, former }

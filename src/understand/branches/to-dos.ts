@@ -34,6 +34,7 @@ import {
   refuseInTemporary,
   theOne,
 } from '#understand/branches/which-record'
+import { askFor } from '#understand/lacks'
 import { laterDay } from '#understand/later-day'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'
@@ -110,11 +111,11 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
   rename(item, _, asked) {
     const says = memorySays(asked.said)
     const [before, now] = [item.title, asked.understanding.tracked104?.title?.trim() ?? '']
-    if (!now) return say(asked.chat, says('newName', { title: before }))
+    if (!now) return askFor(asked, says('newName', { title: before }), 'tracked104.title')
     return done(asked, item, 'renamed', says('renamed', { before, now }), () => renameTracked(item, now, Date.now()))
   },
   log(item, entry, asked) {
-    if (!entry) return askWhatToLog(asked, item.title)
+    if (!entry) return askWhatToLog(asked, item.title, 'tracked104.entry')
     return done(asked, item, 'progress', memorySays(asked.said)('progress', { title: item.title, isOver: false }), () =>
       logProgress104(item, entry, Date.now()),
     )

@@ -21,6 +21,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { dayAheadIn } from '#understand/days-ahead'
+import { askFor } from '#understand/lacks'
 import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { is, type Mark, said, says } from '#wishes/said'
@@ -284,8 +285,8 @@ export function offer(chat: Chat, line: string, ways: readonly ReplyOption[]): P
   return say(chat, line, options104 && { options104 })
 }
 
-export function askWhatToLog({ chat, said }: Asked, title: string): Promise<Dispatch> {
-  return say(chat, memorySays(said)('whatToLog', { title }))
+export function askWhatToLog(asked: Asked, title: string, part: string): Promise<Dispatch> {
+  return askFor(asked, memorySays(asked.said)('whatToLog', { title }), part)
 }
 
 /** All that there are of one kind. */

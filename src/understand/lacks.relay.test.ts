@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest'
+import { openChat, state } from '#core/state'
+import { liveNotes } from '#memory/notes/notes'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+
+const kept = () => [
+  ...liveNotes(state.notes74).map(({ text }) => text),
+  ...state.goals104.list.map(({ title }) => title),
+  ...state.ideas105.list.map(({ title }) => title),
+  ...state.meetings105.list.map(({ transcript }) => transcript),
+]
+
+test.each([
+  ['make a note', 'the plumber comes on Tuesday', ['The plumber comes on Tuesday'], '```note\n```'],
+  ['set a goal', 'run 10 km', ['Run 10 km'], '```goal\n```'],
+  ['save an idea', 'a lamp that wakes you slowly', ['A lamp that wakes you slowly'], '```idea\n```'],
+  ['record a meeting', 'we ship on Friday', ['We ship on Friday'], '```meeting\n | record\n```'],
+  ['make a note', 'never mind', [], '```note\n```'],
+  ['make a note', 'what is a note?', [], '```note\n```'],
+])('“%s” is asked what it is to say, and “%s” brings %j', async (order, answer, wanted, block) => {
+  around.models.when(isAnswering, block)
+  const { content } = await around.say(order)
+  expect(content).toMatch(/^What .*\?/)
+  // No model has to know what that is.
+  around.models.when(isAnswering, 'All right.')
+  await around.say(answer, openChat()?.id)
+  expect(kept()).toEqual(wanted)
+})

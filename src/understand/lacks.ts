@@ -1,0 +1,63 @@
+import { askedLast } from '#chats/messages/latest-answer'
+import type { Chat } from '#core/records'
+import { isRecord } from '#rules/record'
+import { begunLarge } from '#rules/text'
+import type { Asked } from '#talk/given-to-branches'
+import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
+import { isQuestion, saysNo, saysOnly, saysThanks } from '#wishes/answers'
+import { read } from '#wishes/read'
+import { is, said } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
+import type { Order } from '#wishes/wish'
+
+/** An order that leaves out what the note is to say, or where it is to go. The app asks for it, and the next message brings it. */
+interface Lack {
+  order: Order
+  /** Where it belongs in the order: "note105.text". */
+  part: string
+}
+
+declare module '#core/records' {
+  interface Message {
+    /** What the app has just asked for. */
+    lacks?: Lack
+  }
+}
+
+export function askFor({ chat, understanding }: Asked, line: string, part: string): Promise<Dispatch> {
+  const { what_user_wants: _, requirements: __, ...order } = understanding
+  return say(chat, line, { lacks: { order, part } })
+}
+
+/** The order that was asked about, with what this message brings. Null where it says something else. */
+export function broughtNow(text: string, chat: Chat): Order | null {
+  const { lacks } = askedLast(chat) ?? {}
+  if (!lacks || isQuestion(text) || saysNo(text) || saysThanks(text) || saysOnly(text, 'yes', 'praise', 'bye', 'holds'))
+    return null
+  // "Remind me at five to call Mum" is another order, and "run 10 km" a goal.
+  if (isToldAsOrder(text) && read(text, chat).sure.length > 0) return null
+  const [, field = ''] = /\.(\w+)$/.exec(lacks.part) ?? []
+  const brought = asTyped.includes(field) ? text.trim() : nameIn(text)
+  return put(lacks.order, lacks.part.split('.'), places.includes(field) ? brought : begunLarge(brought)) as Order
+}
+const asTyped = ['text', 'entry', 'content']
+const places = ['where', 'deliverChat', 'content']
+
+function put(whole: unknown, [name, ...parts]: readonly string[], text: string): unknown {
+  if (name === undefined) return text
+  const there = isRecord(whole) ? whole : {}
+  return { ...there, [name]: put(there[name], parts, text) }
+}
+
+/** "To Cooking" and "“Holiday”" */
+function nameIn(text: string): string {
+  const { pieces } = said(text)
+  const [first, next] = pieces
+  const start = next && is(first, 'onto', 'within', 'becomes') ? next.start : 0
+  return text
+    .trim()
+    .slice(start)
+    .replace(/^["“„«]|["”“».!]+$/g, '')
+    .trim()
+}
