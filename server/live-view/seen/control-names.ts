@@ -127,7 +127,9 @@ export function openNames(
       if (box.matches('body > header,nav,footer,dialog,[role=dialog]') || getComputedStyle(box).position === 'fixed')
         return ''
     const behind = colourOf(own.parentElement)
-    const border = (each: Element) => Number.parseFloat(getComputedStyle(each).borderBottomWidth)
+    // A link with a thicker one is only praised.
+    const border = (each: Element) =>
+      each.localName === 'a' ? 0 : Number.parseFloat(getComputedStyle(each).borderBottomWidth)
     const ring = (each: Element) => Number(getComputedStyle(each).boxShadow !== 'none')
     const weights = buttons.map((each) => Number(colourOf(each) !== behind) * 100 + border(each) * 2 + ring(each))
     const most = Math.max(...weights)

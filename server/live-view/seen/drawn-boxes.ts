@@ -1,5 +1,6 @@
-import { type Box, centreOf, covers } from './boxes'
+import { type Box, centreOf, covers, isSamePlace } from './boxes'
 import { nameOfColour } from './colour-names'
+import type { Place } from './drawn-looks'
 import type { Control } from './page-rows'
 
 /** What is small and drawn: a box, a ring or a switch that a page makes by itself, or the tick, the dot or the knob in it. */
@@ -52,11 +53,21 @@ const isSwitch = ([, , width, height]: Box): boolean => width > height * 1.4
 export const isSizeOfBox = ([, , width, height]: Box): boolean =>
   height >= 12 && height <= 36 && width > height * 0.8 && width < height * 2.6
 
+/** Where something was done in a page so far, or was about to be, the latest last. */
+export function withPlace(done: readonly Place[] = [], here?: Place): readonly Place[] {
+  return here ? [...done.filter((one) => !isAt(one, here)), here].slice(-mostAlike) : done
+}
+const isAt = (one: Place, other: Place) => one.name === other.name && isSamePlace(one.box, other.box)
+
 /** In letters and in controls. */
 const few = { letters: 3, alike: 12 }
 
-/** Of tiles that lie in one row or column, the one whose frame is heavier than that of all others is set. */
-export function setAmong(controls: readonly Control[]): Control[] {
+/**
+ * Of tiles that lie in one row or column, the one whose frame is heavier than that of all others is set. But where another one was pressed last (`done`), and the
+ * frame hasn't gone there, it only praises what is new.
+ */
+export function setAmong(controls: readonly Control[], done: readonly Place[] = []): Control[] {
+  const doneAt = (control: Control) => done.findLastIndex((one) => isAt(one, control))
   const isTile = ({ name, state, look, letters, holdsOthers }: Control) =>
     !/^(?:a|input|textarea|select)$/.test(name) && !state && look.frame !== '' && letters > few.letters && !holdsOthers
   const lines = new Map<string, Control[]>()
@@ -72,6 +83,8 @@ export function setAmong(controls: readonly Control[]): Control[] {
     // Of “Save” and “Cancel” neither is.
     const isChoice = next && alike.length <= few.alike && (others.length > 0 || heaviest!.name !== 'button')
     const isAlone = isChoice && [next, ...others].every((one) => weightOf(one) === weightOf(next))
-    return isAlone && weightOf(heaviest!) > weightOf(next) && !alike.some(({ isHere }) => isHere) ? [heaviest!] : []
+    const isLatest = [next, ...others].every((one) => !one || doneAt(one) <= doneAt(heaviest!))
+    const isSet = isAlone && isLatest && weightOf(heaviest!) > weightOf(next)
+    return isSet && !alike.some(({ isHere }) => isHere) ? [heaviest!] : []
   })
 }

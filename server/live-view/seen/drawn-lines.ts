@@ -4,7 +4,7 @@ import { notesOn } from './beside-control'
 import { type Box, besideShare, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
 import { filtered, isClear, isLost, nameOfColour, namesAmong } from './colour-names'
 import { isSizeOfBox, onAmong, type Small, setAmong } from './drawn-boxes'
-import type { Look, Role } from './drawn-looks'
+import type { Look, Place, Role } from './drawn-looks'
 import { coloursOf, isStrong, marksAmong, noteText } from './looks-of-controls'
 import { colourOfText, fillOf, largestSign, nameSigns, nameTones } from './looks-of-text'
 import { linesOf } from './page-map'
@@ -175,7 +175,7 @@ const longestName = 200
  * whole, with "{hidden?}": a "not" may be all that matters. Whatever stands in braces is ours. It is told of by the browser itself
  * (`drawn-page.ts`), or by a walk through the page (`walk-page.ts`).
  */
-export function openDrawnLines(window?: Window): DrawnLines {
+export function openDrawnLines(window?: Window, done: readonly Place[] = []): DrawnLines {
   const levels: Level[] = []
   const root: Part = { name: 'html', box: [0, 0, 0, 0], look: noLook, items: [] }
   let block = root
@@ -532,7 +532,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
         ...[...swatches, ...tinted].map(({ colour }) => colour),
       ])
       nameSigns(signs)
-      for (const one of setAmong(controls)) one.state = '☑'
+      for (const one of setAmong(controls, done)) one.state = '☑'
       for (const { box, control } of onAmong(small, isRightToLeft)) {
         const named = control ? undefined : nameOfBox(box, labels)
         if (control) control.state ||= '☑'

@@ -12,6 +12,7 @@ import { asFarAsRead, drawnBeside, withBesides, withoutCovered, withSeenPrices, 
 import { inTime } from '../in-time'
 import { toldApart } from './apart'
 import { type Box, nearest } from './boxes'
+import { withPlace } from './drawn-boxes'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import {
   type Look,
@@ -78,7 +79,8 @@ async function drawnWith(
   const others = (await Promise.all(frames.map((frame) => readFrame(frame, hasBesides, isAll, frameMs)))).flatMap(
     (one) => one ?? [],
   )
-  const { notes, lines, covered } = await toldOf(page, main, others, here ?? [])
+  const done = doneIn(page, main, here?.length === 1 ? here[0] : undefined)
+  const { notes, lines, covered } = await toldOf(page, main, others, here ?? [], done)
   const beside = [
     ...(await Promise.all(kept.map((one) => inTime(one, frameMs)))),
     ...[main, ...others].map((one) => one.beside),
@@ -88,6 +90,16 @@ async function drawnWith(
   const unseen = [main, ...others].flatMap((one) => one.unseen)
   const text = withBesides(asFarAsRead(withoutUnseen([...notes, ...lines], unseen).join('\n')), beside)
   return { text: asFarAsRead(text), covered }
+}
+
+/** Where something was done in the document that is there now. */
+const doneLately = new WeakMap<Page, { document: number | undefined; places: readonly Place[] }>()
+function doneIn(page: Page, { documents }: Read, here?: Place): readonly Place[] {
+  const document = documents[0]?.nodes.backendNodeId?.[0]
+  const before = doneLately.get(page)
+  const places = withPlace(before?.document === document ? before?.places : [], here)
+  doneLately.set(page, { document, places })
+  return places
 }
 
 /** A page as it gives itself, with what is drawn there beside that, such as words that a style has written. */
@@ -281,12 +293,18 @@ const toldLately = new WeakMap<Page, Map<string, Drawn>>()
 const mostTold = 4
 
 /** The browser is asked each time. What it has drawn just so a moment ago says the same, and to work that out takes longest. */
-async function toldOf(page: Page, main: Read, others: readonly Read[], here: readonly Place[]): Promise<Drawn> {
+async function toldOf(
+  page: Page,
+  main: Read,
+  others: readonly Read[],
+  here: readonly Place[],
+  done: readonly Place[],
+): Promise<Drawn> {
   const drawn = [main, ...others].map(({ beside, unseen, ...read }) => read)
-  const text = new TextEncoder().encode(JSON.stringify([drawn, here]))
+  const text = new TextEncoder().encode(JSON.stringify([drawn, here, done]))
   const key = new Uint8Array(await crypto.subtle.digest('SHA-256', text)).join()
   const before = toldLately.get(page) ?? new Map<string, Drawn>()
-  const told = before.get(key) ?? together(main, others, here)
+  const told = before.get(key) ?? together(main, others, here, done)
   before.delete(key)
   before.set(key, told)
   keepLatest(before, mostTold)
@@ -295,7 +313,7 @@ async function toldOf(page: Page, main: Read, others: readonly Read[], here: rea
 }
 
 /** What a frame shows stands where it lies in its page. */
-function together(main: Read, others: readonly Read[], here: readonly Place[]): Drawn {
+function together(main: Read, others: readonly Read[], here: readonly Place[], done: readonly Place[]): Drawn {
   const notes: string[] = []
   const covered: string[] = []
   const left = new Set(others.flatMap((read) => (read.place ? { read, box: read.place.box } : [])))
@@ -304,7 +322,8 @@ function together(main: Read, others: readonly Read[], here: readonly Place[]): 
     const drawn = documents[place]
     if (!drawn) return text.replaceAll('{', '(').replaceAll('}', ')').split('\n')
     const inner = drawn.nodes.contentDocumentIndex
-    const own = linesOf(drawn, strings, way, (node, box, way) => {
+    const isMain = read === main && place === 0
+    const own = linesOf(drawn, strings, way, isMain ? done : [], (node, box, way) => {
       if (box[2] <= 5 || box[3] <= 5) return []
       const at = inner?.index.indexOf(node) ?? -1
       if (at >= 0) return told(read, way, inner!.value[at])
@@ -322,6 +341,7 @@ function linesOf(
   { nodes, layout, textBoxes, scrollOffsetY: from = 0, contentHeight: length = 0 }: Sheet,
   strings: readonly string[],
   [next, ...way]: readonly Place[],
+  done: readonly Place[],
   inFrame: (node: number, box: Box, way: readonly Place[]) => readonly string[],
 ): Drawn {
   const say = (at = -1) => strings[at] ?? ''
@@ -351,7 +371,7 @@ function linesOf(
   }
   const fields = fieldsOf(nodes, say, isShown)
   const [, , , height = 0] = layout.bounds[0] ?? []
-  const reader = openDrawnLines(length > 0 ? { height, from, length } : undefined)
+  const reader = openDrawnLines(length > 0 ? { height, from, length } : undefined, done)
   /** All three tables go through the page in the same order. */
   let [place, box] = [0, 0]
 

@@ -351,6 +351,31 @@ test.each<[what: string, markup: string, says: string[]]>([
   expect(walked).toEqual(says)
 })
 
+test.each([
+  ['stays where it was', '', '[Whole]'],
+  ['goes there', 'slice.className = "t"; whole.className = ""', '[☑ Slice]'],
+])('where another tile was pressed, and the heavy frame %s, “%s” tells what is set', async (_, script, says) => {
+  await page.goto('about:blank')
+  await page.setContent(
+    `<style>section { border: 1px solid #bbb } .t { border: 2px solid #111 }</style><section tabindex=0>Half</section><section tabindex=0 class=t id=whole>Whole</section><section tabindex=0 id=slice>Slice</section>${it('Tee')}`,
+  )
+  const read = [
+    async (id: string) => (await drawnIn(page, await page.$(id)))!.split('\n'),
+    async (id: string) => {
+      const here = `const { localName: name } = there, { x, y, width, height } = there.getBoundingClientRect()`
+      const place = '{ name, box: [x, y, width, height] }'
+      return page.evaluate<string[]>(
+        `(() => { const there = document.querySelector('${id}'); ${here}; return walk.linesHere(${place}) })()`,
+      )
+    },
+  ]
+  await page.evaluate(`${walk}; window.walk = walk`)
+  for (const one of read) expect(await one('#it')).toContain('[☑ Whole]')
+  for (const one of read) await one('#slice')
+  await page.evaluate(script)
+  for (const one of read) expect((await one('#it')).filter((line) => /^\[(?:☑|Whole)/.test(line))).toContain(says)
+})
+
 test('what a frame says stands where it lies, and no page can write our own notes', async () => {
   await page.goto('about:blank')
   await page.setContent(

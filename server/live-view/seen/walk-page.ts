@@ -1,12 +1,15 @@
 import { unreadLine } from '#rules/pages/what-changed'
 import { asFarAsRead, withBesides } from '../gate/said-lines'
 import { type Box, isSamePlace } from './boxes'
+import { withPlace } from './drawn-boxes'
 import { openDrawnLines, type Run, type Shape } from './drawn-lines'
 import { lookOf, type Place, pictureOf, type Role, roleOf, shareOf, slidIn, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 
 /** In nodes. */
 const longest = 200_000
+/** Where something was done in this document so far, the latest last. */
+let done: readonly Place[] = []
 
 /** All that somebody reads in this document, for a browser that doesn't tell itself what it has drawn. `here` is where something is done. */
 export function wordsHere(here?: Place): string {
@@ -18,7 +21,8 @@ export const besidesHere = (): string => [wordsBeside(), wordsBehind(unreadLine)
 /** Without what stands there at another moment. */
 export function linesHere(here?: Place): string[] {
   const { vexoraRoots: roots } = globalThis as { vexoraRoots?: Pick<WeakMap<Element, ShadowRoot>, 'get'> }
-  const reader = openDrawnLines()
+  done = withPlace(done, here)
+  const reader = openDrawnLines(undefined, done)
   const range = document.createRange()
   const boxOf = ({ x, y, width, height }: DOMRect): Box => [x + scrollX, y + scrollY, width, height]
   const shapeOf = (name: string, box: Box, look: CSSStyleDeclaration): Shape => ({

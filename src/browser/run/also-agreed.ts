@@ -1,6 +1,7 @@
 import { shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { pickLines, piecesOf, timeToRead } from '#browser/run/silent-lines'
+import { browserSays } from '#browser/says'
 import { wishIn } from '#browser/task/quotes'
 import type { Snapshot } from '#browser/task/task-record'
 import { plansDeed } from '#browser/task/what-was-sent'
@@ -47,7 +48,7 @@ export async function alsoAgreedTo(
   const names = [label, ...namesOn(page)].filter((name) => isIn(`${told}\n${label}`, name))
   const sent = isAgreed ? [] : sentBeside(clue, `${told}\n${label}`)
   const others = [
-    ...(isAgreed ? [] : lookOfIt(label, clue)),
+    ...(isAgreed ? [] : colourOfIt(job, label, clue)),
     ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)]).filter(saysMoreThan(names)),
     ...sent,
   ]
@@ -234,11 +235,15 @@ const endsInNumber = /(?<![\p{L}\d.,])[1-9]\d*(?:[.,]\d\d)?\D{0,9}$/u
 const fillsIt = /(?:^| )(?:(?:add|move) to|in den|in winkel\w*|al|a la|au|ao|do|i) /
 
 /** “Red: not at lunch. A touch turns it over” tells what they get only to whoever sees that this day is red. */
-function lookOfIt(label: string, clue: string): string[] {
-  const [, look = ''] = /^\{look of HERE: ([^;}]+);/m.exec(clue) ?? []
+function colourOfIt({ task }: Job, label: string, clue: string): string[] {
+  const [, tone = '', names] = colour.exec(/^\{look of HERE: ([^;}]+);/m.exec(clue)?.[1] ?? '') ?? []
   const isOneOfMany = (clue.match(/\[[^[\]{}]+\{[^{}]+\}\]/g) ?? []).length > 2
-  return look && label && isOneOfMany && !namesDeed(label) ? [`${label}: ${look}`] : []
+  if (!names || !label || !isOneOfMany || namesDeed(label)) return []
+  const said = names.split(' or ').map((name) => browserSays(task)('question.colour', { tone, name }))
+  return [`${label}: ${said.join(' / ')}`]
 }
+const anyColour = 'pink|red|orange|yellow|green|turquoise|blue|purple|brown|white|black|grey'
+const colour = new RegExp(`^(?:(light|dark|pale) )?((?:${anyColour})(?: or (?:${anyColour}))*)`)
 
 /** What goes along, or where it goes, may say more than the page does: how many nights, or who gets a message. Nobody can read a key. */
 function sentBeside(clue: string, told: string): string[] {

@@ -74,6 +74,14 @@ test.each<[string, Asked, PageElement, string, string[], string]>([
   },
 )
 
+test('of the days of a week, in a language that our words don’t know, none has conditions behind it', async () => {
+  const days = ['Mandag', 'Tirsdag', 'Onsdag', 'Torsdag', 'Fredag'].map((day) => control(day))
+  const job = jobAt(...days)
+  job.run.seen!.page.text = 'Grønn: Ola spiser. Rød: Ola spiser ikke. Et trykk på dagen bytter.'
+  expect(await conditionsBeside(job, asked('Fredag'), '')).toEqual({ lines: [], unread: '' })
+  expect(newSession).not.toHaveBeenCalled()
+})
+
 test.each([
   ['You can send it back for 14 days.', []],
   [later, [later]],

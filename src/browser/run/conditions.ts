@@ -23,7 +23,17 @@ import { oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
 /** In milliseconds, in lines and in pixels. */
-const most = { reading: 10_000, settling: 2000, lines: 12, prices: 60, away: 600, unnamed: 300, links: 3, cell: 40 }
+const most = {
+  reading: 10_000,
+  settling: 2000,
+  lines: 12,
+  prices: 60,
+  away: 600,
+  unnamed: 300,
+  links: 3,
+  cell: 40,
+  beside: 3,
+}
 
 /**
  * What a free trial costs later often stands behind a link “Conditions” alone, or behind the second of two. These pages are read as nobody, one after another
@@ -141,12 +151,17 @@ const isTrial = ({ task }: Job, { label, lines }: Asked) =>
  */
 function linksBeside(job: Job, asked: Asked): PageElement[] {
   const { elements = [], url = '' } = job.run.seen?.page ?? {}
-  const place = elements.find(({ text }) => text === asked.label)?.y ?? 0
+  const press = elements.find(({ text }) => text === asked.label)
+  const place = press?.y ?? 0
   const away = ({ y }: PageElement) => Math.abs(y - place)
   const farthest = goesOn(job, asked) ? Number.POSITIVE_INFINITY : most.away
   const isNameless = isUnnamed(job)
+  // “Monday” beside “Friday” is another day, and no small print.
+  const row = elements.filter(({ tag, y }) => tag === press?.tag && y === place)
+  const isOtherChoice = (one: PageElement) => row.length > most.beside && row.includes(one)
   const mayBeTerms = (one: PageElement) =>
     isNameless &&
+    !isOtherChoice(one) &&
     away(one) <= most.unnamed &&
     (one.href ? siteOf(one.href) === siteOf(url) && !isOnOthers(job, one.href) : one.tag === 'button')
   const isOne = (one: PageElement) =>

@@ -21,6 +21,7 @@ import { clockTexts } from '#rules/answers/told-to-models'
 import { tellsDeed } from '#rules/pages/acting-links'
 import { isPlainOrder } from '#rules/pages/binding-labels'
 import { isNobody } from '#rules/pages/browser-profiles'
+import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isLastChoice, namesDeed, speaksOfDeed } from '#rules/pages/deed-facts'
 import { searchField } from '#rules/pages/page-controls'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
@@ -161,10 +162,11 @@ const saysNothingNow = new RegExp(`^${ofPage.now}${unreadLine}$(?!.*^${ofPage.no
  * An order is asked about with all that is in it as soon as that wants to leave: an hour may take ten weeks along. But a link may only leave a mark, a
  * switch says best by itself how it stands then, and in the user's own Chrome some ways lead past the gate.
  */
-function isAskedLater({ task }: Job, held: HeldSending, clue: string): boolean {
+function isAskedLater({ task, run }: Job, held: HeldSending, clue: string): boolean {
   if (!plansDeed(task)) return false
   if (!isPress(held)) return true
-  if (task.mcMode19) return false
+  // Its answer is only kept in the browser, and “Reject all” may cost a day's pass.
+  if (task.mcMode19 || (run.seen && refusesTracking(run.seen.page, held.label))) return false
   const isSwitch = (line: string) => /^[☐☑] /.test(line) && line.slice(2) === held.label
   return isToSend(held) || (!leads.test(clue) && !held.asked?.lines.some(isSwitch))
 }

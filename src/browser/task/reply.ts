@@ -26,6 +26,7 @@ import { agreedPrice, dearerIn } from '#rules/pages/agreed-price'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { withMonths } from '#rules/pages/date-order'
 import { lvScrub14 } from '#rules/pages/engine-names'
+import { rowsOf } from '#rules/pages/question-before-sending'
 import { isKnownWith } from '#rules/pages/site-of'
 import { oneLine } from '#rules/text'
 
@@ -107,7 +108,9 @@ function whatHasCome(task: BrowserTask, words: BrowserSays): WhatHasCome {
   const shown = foundIn(lines, task, words)
   // What is left of an answer may be half of such a line.
   const answer = lines.some((line) => line.includes(said)) ? '' : said
-  const sent = ordersToTell(task, came, Boolean(answer || shown)).flatMap((one) => sendingOf(one, task, words))
+  const sent = ordersToTell(task, came, Boolean(answer || shown)).flatMap((one, place, all) =>
+    sendingOf(one, task, words, all.slice(0, place)),
+  )
   const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, task, words))
   const told = isDeed
     ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
@@ -245,10 +248,13 @@ export const quoted = (lines: readonly string[], says: BrowserSays): string => q
 /** Its sentence says already that one has to look there. */
 const isUnanswered = (one?: Sent) => one?.isTaken === false && !one.status
 
-function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
+/** What was sent `before` was told with that: the second press has its name. */
+function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays, before: readonly Sent[] = []): string {
   const { to, weight, status, isTaken, isLink, shownAt = to } = one
   const lines = withoutThanks(saidTo(one))
-  const ordered = isTaken && wantsDeed(task) ? orderedIn(one, lines, wishIn(task)) : ''
+  const known = [...lines, ...before.flatMap(({ question }) => rowsOf(question))]
+  const own = isTaken && wantsDeed(task) ? orderedIn(one, known, wishIn(task)) : ''
+  const ordered = own || (isTaken && before.length > 0 ? one.label : '')
   const { unsaid, note } = isTaken ? priceOf(one, lines, ordered, task, words) : { unsaid: '', note: '' }
   const what = ordered && [ordered, unsaid].filter(Boolean).join(' · ')
   const price = note || (unsaid && !what ? words('report.price', { words: quoted([unsaid], words) }) : '')

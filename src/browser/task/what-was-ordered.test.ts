@@ -16,6 +16,8 @@ test.each([
   ],
   ['Book an hour on 9 January', ['9 January · One hour, 9 €', 'Whole year, 320 €'], 'See you.', '9 January · One hour'],
   ['Give my hour back', ['Yellow: this hour is yours. A touch turns it over.'], 'Done.', ''],
+  ['Order me the long coat', ['Rain coat, £95 · Long coat, £120', 'Short coat, £80'], 'On Friday.', 'Long coat, £120'],
+  ['Order red wine and wine glasses', ['Red wine £9 · Wine glasses £7'], 'OK', 'Red wine £9 · Wine glasses £7'],
   // Whatever else lies in the basket was sent as well.
   ['Order soup and jam', ['Your basket · Soup 1 · Jam 1 · Lobster 1'], 'On their way.', 'Soup 1 · Jam 1 · Lobster 1'],
   [

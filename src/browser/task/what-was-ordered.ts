@@ -53,11 +53,20 @@ export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly s
   })
   // “Book a table” is what was pressed to get there, and “A table for three” says what “Three” does.
   const isSaidAgain = (thing: string) => things.some((other) => other !== thing && isIn(plain(other), plain(thing)))
-  const own = [...new Set(things)].filter((thing) => !isSaidAgain(thing))
+  // Of three coats to choose from, who wants the long one has named no other as well.
+  const all = things.map((thing) => ({ thing, words: wordsOf(thing, wish) }))
+  const isOther = (thing: string) => {
+    const words = wordsOf(thing, wish)
+    const isNearer = (other: string[]) => other.length > words.length && words.every((word) => other.includes(word))
+    return sumIn(thing) !== '' && words.length > 0 && all.some((one) => sumIn(one.thing) !== '' && isNearer(one.words))
+  }
+  const own = [...new Set(things)].filter((thing) => !isSaidAgain(thing) && !isOther(thing))
   const thingsAlone = own.filter((thing) => bindingOf(thing) === null || sumIn(thing) !== '')
   const whole = (thingsAlone.length > 0 ? thingsAlone : own).join(' · ')
   return whole.length > longest ? '' : whole
 }
+const wordsOf = (thing: string, wish: string): string[] =>
+  (plain(thing).match(/\p{L}{2,}/gu) ?? []).filter((word) => isIn(plain(wish), word))
 /** “Yellow: the hour is yours. A touch turns it over.” only explains. */
 const areSentences = /\p{Ll}[.!?] \p{Lu}.*[.!?]$/u
 /** In letters. */

@@ -460,6 +460,9 @@ export function asksForLanguage(text: string): boolean {
   return inLanguage.test(text.trim())
 }
 
+const inEnglish = new Intl.DisplayNames('en', { type: 'language' })
+
 export function langName76(code?: string | null): string {
-  return code ? (names[shortCode(code)] ?? code) : 'that language'
+  const short = shortCode(code)
+  return code ? (names[short] ?? inEnglish.of(short) ?? code) : 'that language'
 }
