@@ -127,9 +127,8 @@ export function openNames(
       if (box.matches('body > header,nav,footer,dialog,[role=dialog]') || getComputedStyle(box).position === 'fixed')
         return ''
     const behind = colourOf(own.parentElement)
-    // A link with a thicker one is only praised.
-    const border = (each: Element) =>
-      each.localName === 'a' ? 0 : Number.parseFloat(getComputedStyle(each).borderBottomWidth)
+    // Of more than two, a frame may only praise one: whether it goes along with a press is known to `setAmong`.
+    const border = (each: Element) => (all.length > 2 ? 0 : Number.parseFloat(getComputedStyle(each).borderBottomWidth))
     const ring = (each: Element) => Number(getComputedStyle(each).boxShadow !== 'none')
     const weights = buttons.map((each) => Number(colourOf(each) !== behind) * 100 + border(each) * 2 + ring(each))
     const most = Math.max(...weights)

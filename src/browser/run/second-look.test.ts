@@ -86,6 +86,28 @@ test.each([
   expect(await readHeld(job, { ...held, label, clue, isShown: true, isPage: true })).toBe(reading)
 })
 
+const sent = [{ id: 1, weight: 'deed', label: 'Book', to: 'a.example', question: 'Book?', isTaken: true, status: 200 }]
+const wall = 'Free with ads. Without them a day costs 9 kr.\nWe use cookies for our ads.'
+test.each([
+  ['16 January', 'beside the order', [], '', 'pass'],
+  ['16 January', 'once the order has left', sent, '', 'deed'],
+  ['Reject all', 'below a question about cookies', [], wall, 'deed'],
+])(
+  'what “%s” does %s is asked about before it is pressed, or with all that it sends: %j',
+  async (label, _, sent, text, reading) => {
+    offer({ askAfterTalk: async () => 'Yes no' })
+    const job = jobFor(true)
+    const elements = ['Accept all', 'Reject all', '16 January'].map((name) => ({ tag: 'button', text: name }))
+    Object.assign(job.task, { sent })
+    Object.assign(job.run, {
+      seen: { page: { url: 'https://a.example/', text: `${text}\nAccept all\nReject all`, elements } },
+    })
+    const clue = `The page says: Who touches a day has booked it.\nThe page says: [${label} {HERE}]`
+    const asked = { way: 'press', label, does: 'acts', to: 'a.example', from: '', lines: [] }
+    expect(await readHeld(job, { ...held, label, clue, asked, isAhead: true } as HeldSending)).toBe(reading)
+  },
+)
+
 test('the words of the page are told as those of a stranger, and a cart may be filled only for an order', async () => {
   const questions: string[] = []
   offer({

@@ -14,7 +14,7 @@ import {
 import type { Job } from '#browser/run/one-run'
 import { nearestFirst, piecesOf, saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
-import { plansDeed } from '#browser/task/what-was-sent'
+import { isOneOrder, isTaken, plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { userZone } from '#core/zone'
 import { clockTexts } from '#rules/answers/told-to-models'
@@ -165,6 +165,8 @@ const saysNothingNow = new RegExp(`^${ofPage.now}${unreadLine}$(?!.*^${ofPage.no
 function isAskedLater({ task, run }: Job, held: HeldSending, clue: string): boolean {
   if (!plansDeed(task)) return false
   if (!isPress(held)) return true
+  // What is pressed once the order has left is no part of it, and may be sent by the next visit.
+  if (isOneOrder(task) && isTaken(task)) return false
   // Its answer is only kept in the browser, and “Reject all” may cost a day's pass.
   if (task.mcMode19 || (run.seen && refusesTracking(run.seen.page, held.label))) return false
   const isSwitch = (line: string) => /^[☐☑] /.test(line) && line.slice(2) === held.label
