@@ -79,7 +79,7 @@ test('Stop in the middle keeps what is there, and "continue" writes the rest', a
   await handleJobCommand20({ kind: 'continue' }, chat)
   await vi.waitFor(() => expect(job.status).toBe('done'))
   await ended()
-  expect(said()).toEqual(['Going on where it stopped.'])
+  expect(said()).toEqual(['Picking the build up where it stopped.'])
 })
 
 test('how a stopped build went stays in its chat when another takes its place', async () => {
@@ -110,7 +110,7 @@ test('a file that could not be written is tried once more by itself, and then wa
   project.faults = {}
   await handleJobCommand20({ kind: 'retry' }, chat)
   await vi.waitFor(() => expect(job.status).toBe('done'))
-  expect(said()).toContain('Trying it again.')
+  expect(said()).toContain('Retrying the 1 failed file — same job, same card above.')
 })
 
 test('a file that stays broken blocks the hand-over, and the user reads why', async () => {
@@ -249,7 +249,10 @@ test('"Try again" and "continue" promise nothing that can\'t begin, and a hold e
   chat.holdUntil20 = Date.now() - 1
   await handleJobCommand20({ kind: 'retry' }, chat)
   await vi.waitFor(() => expect(job.status).toBe('done'))
-  expect([said()[1], job.hiddenFromChat20]).toEqual(['Trying it again.', false])
+  expect([said()[1], job.hiddenFromChat20]).toEqual([
+    'Repairing the build — fixing what failed and running the checks again.',
+    false,
+  ])
   await ended()
   Object.assign(job, { status: 'paused', authorised20: false })
   for (const kind of ['retry', 'continue'] as const) await handleJobCommand20({ kind }, chat)
@@ -261,12 +264,14 @@ test('"Show the card" says so where there is none any more', async () => {
     job.status = status
     await handleJobCommand20({ kind: 'reopen' }, chat)
   }
-  expect(said()).toEqual(['Here it is again.', expect.stringMatching(/^It has no card any more\./)])
+  expect(said()).toEqual(['Card restored.', expect.stringMatching(/^It has no card any more\./)])
 })
 
 test.each([
   ['retry', 'retry'],
   ['Please retri it!', 'retry'],
+  ['can you try again?', 'retry'],
+  ['retry, thanks', 'retry'],
   ['make it look retro', undefined],
   ["don't retry", undefined],
   ["don't continue", 'abandon'],
@@ -280,6 +285,18 @@ test.each([
   job.status = 'done'
   expect(jobCommand20(text, chat)?.kind).toBe(kind === 'retry' ? undefined : kind)
 })
+
+test.each(['start building', 'bau es', 'constrúyelo', 'construis-le', 'costruiscilo', 'construa', '做吧'])(
+  '"%s" ends a hold, as its line promises, unless a plan waits for its yes',
+  (text) => {
+    job.status = 'paused'
+    expect(jobCommand20(text, chat)).toBeNull()
+    setBuildHold20(chat, true)
+    expect(jobCommand20(text, chat)).toEqual({ kind: 'continue' })
+    chat.conv20!.stagedSpec20 = {} as never
+    expect(jobCommand20(text, chat)).toBeNull()
+  },
+)
 
 test.each(['forget it', 'Close it.', 'hide that', 'drop it'])('"%s" means a build only while one waits', (text) => {
   job.status = 'paused'

@@ -335,7 +335,7 @@ export const wishes: Wish[] = [
     told: { name: 'what the ZIP of the project is to be called, if that was said' },
     isThere: canBuild,
     signs: ['zip'],
-    sure: ['pass/fetch/words zip again?', 'rename zip onto? name'],
+    sure: ['pass/fetch/words/make zip again?', 'rename zip onto? name'],
     isPossible: (_, __, chat) => projectAtHand(chat) !== null,
     isMeant: (_, message) => says(message, 'zip'),
     isSure: (_, __, chat) => projectAtHand(chat) !== null,

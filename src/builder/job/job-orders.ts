@@ -6,7 +6,7 @@ import { lastSaid, latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { withoutPoliteness } from '#rules/asks/politeness'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
-import { saysOnly } from '#wishes/answers'
+import { saysOnly, saysYes } from '#wishes/answers'
 import { eachSayingOf, sayingOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
@@ -54,7 +54,7 @@ const goesOn = new RegExp(
 )
 
 export function jobCommand20(message: string, chat: Chat): JobCommand | null {
-  const typed = message.trim()
+  const typed = withoutPoliteness(message)
   const { buildJob: job } = chat
   if (!job || !typed || typed.length > longest) return null
   const text = typed
@@ -63,7 +63,9 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
     .replace(/\s+/g, ' ')
     .trim()
   const isGoingOn =
-    builderSays.heard(typed, 'goOn') !== null || goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, ''))
+    builderSays.heard(typed, 'goOn') !== null ||
+    goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, '')) ||
+    endsHold(typed, chat)
   const [, word = ''] = again.exec(text) ?? []
   const isRetry = builderSays.heard(typed, 'tryAgain') !== null || (word !== '' && lev1_20(word, 'retry'))
   const kind = isGoingOn ? 'continue' : isRetry ? 'retry' : plain.find(([, words]) => words.test(text))?.[0]
@@ -100,6 +102,10 @@ const serviceNamed = /(?<![a-z\d])(?:google (?:docs|sheets|slides)|canva|overlea
 const sends =
   /^\W*(?:send|publish|share|export|schicke?|sende|teile?|exportiere?|veröffentliche|env[ií]a|m[aá]nda|publica|comparte|exporta|envoie|partage|publie|exporte|invia|pubblica|condividi|esporta|envie|mande|publique|compartilhe)(?:-?l[oae]s?)?(?!\p{L})|(?:schicken|senden|exportieren)\s*$|(?:把(?:它|这个?|那个?)?)?(?:发送?|分享|导出|发布|上传)(?=到)/iu
 const whatGoes = ['it', 'little', 'please', 'app', 'build', 'office', 'stored', 'whom'] as const
+
+/** "Holding — nothing builds until you say 'start building'": a plan that waits for its yes comes first. */
+const endsHold = (typed: string, { conv20 }: Chat) =>
+  conv20?.holdBuilds === true && !conv20.stagedSpec20 && says(typed, 'build') && saysYes(typed, 'build', 'little')
 
 /** The word means as well that a reply which was cut off is to go on. */
 function mayGoOn(chat: Chat, { status, manifest, specText20, files = {} }: BuildJob): boolean {

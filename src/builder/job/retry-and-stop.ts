@@ -44,10 +44,11 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
     case 'retry': {
       const hindrance = isRunning ? words('stage.isAtWork') : mayNot()
       if (hindrance) return hindrance
-      if (canRetry20(job)) return words(retryJob20(chat.id) ? 'stage.tries' : 'stage.isAtWork')
+      const files = retryablePaths20(job).length
+      if (canRetry20(job)) return retryJob20(chat.id) ? words('stage.tries', { files }) : words('stage.isAtWork')
       letBegin(job)
       void buildRunPass(chat.id)
-      return words('stage.tries')
+      return words('stage.tries', { files })
     }
     case 'continue': {
       transitionConversationState20(chat, { holdBuilds: false })
@@ -64,9 +65,9 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       job.hiddenFromChat20 = true
       clearBuildFailure75(job)
       jobResolve20(job, { outcome: 'abandoned', paths: retryablePaths20(job) })
-      return words('stage.leftAtThat')
+      return words(job.status === 'done' ? 'stage.nothingLeft' : 'stage.leftAtThat')
     case 'dismiss':
-      if (isRunning) return words('stage.isAtWork')
+      if (isRunning) return words('stage.isAtWork', { card: true })
       job.panelDismissed = true
       return words('stage.outOfSight')
     case 'reopen':

@@ -205,7 +205,7 @@ test('a build is stopped before it has begun, and goes on when somebody says to 
   await say('yes')
   expect((await say('Cancel the build')).content).toContain('Stopped that job.')
   await vi.waitFor(() => expect(openChat()!.buildJob).toMatchObject({ status: 'paused', stop: true }))
-  expect((await say('build it')).content).toBe('Going on where it stopped.')
+  expect((await say('build it')).content).toBe('Picking the build up where it stopped.')
   late.buildStop?.(openChat()!.id)
 })
 

@@ -102,7 +102,7 @@ test('what is said right after the yes waits too, while the code for the build i
 
 test.each([
   ['Stop, please', /^Stopped that job/],
-  ['Forget it', /^All right, I leave it at that/],
+  ['Forget it', /^You chose not to continue this job/],
 ])('"%s" ends a build at once, without asking the model that is busy with it', async (text, answer) => {
   const { id, goOn } = await building()
   const { length } = around.models.asked
