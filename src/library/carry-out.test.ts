@@ -63,6 +63,13 @@ test.each(['all apps', 'my apps', 'the apps', 'meine Apps'])(
   async (what) => expect(await tend('show', what, '', chat)).toMatch(/Capital quiz[\s\S]*Haushaltsbuch/),
 )
 
+test('whoever wants to see their apps isn’t given the one that is called “Weather app”', async () => {
+  state.jobShelf20.push(record('weather', 'Weather app') as never)
+  for (const text of ['show my builds', 'my apps']) expect(await say(text)).toContain('Haushaltsbuch')
+  expect(await tend('open', 'my apps', '', chat)).toContain('Haushaltsbuch')
+  expect(await say('open weather app')).toContain('Brought back "Weather app"')
+})
+
 test.each(['everything', 'all of my pictures', 'pics'])(
   'whoever wants to see “%s” gets the whole Library, searched for nothing',
   async (what) => expect(await tend('show', what, '', chat)).toBe('Here is your Library.'),

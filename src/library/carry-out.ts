@@ -20,7 +20,7 @@ import { isTemporary } from '#core/temporary'
 import { offerUndo } from '#kit/undo'
 import { bringBack, dayOf, handAgain, pageOf, passOn, putOnline } from '#library/apps'
 import { deleteFile, openFile } from '#library/file-orders'
-import { meant, mostOffered, soughtIn, wordsSought } from '#library/names'
+import { called, meant, mostOffered, soughtIn, wordsSought } from '#library/names'
 import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
 import { thoseMeant } from '#memory/ask-which-is-meant'
@@ -35,6 +35,7 @@ import { folded, said, says as saysAny } from '#wishes/said'
 export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
   const words = librarySays(chat)
   if (!about) return opens(way) && !asksForApps(chat) ? search(words, '', chat) : listing(words)
+  if (typeof about === 'string' && wantsAll(way, about)) return listing(words)
   const what = typeof about === 'string' ? about : (about.projectName ?? '')
   const ids = typeof about === 'string' ? await appsCalled(what, way, chat) : [about.jobId20!]
   const found = state.jobShelf20.filter(({ id }) => id !== null && ids.includes(id))
@@ -47,6 +48,15 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
 }
 
 const opens = (way: string) => way === 'open' || way === 'show'
+
+/** "Show my apps" means none of them, though one is called "Weather app". */
+const wantsAll = (way: string, what: string) =>
+  (way === 'show' || (way === 'open' && builds().length > 1)) && areApps(what) && called(what, false).length === 0
+
+function areApps(what: string): boolean {
+  const sought = soughtIn(what)
+  return sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
+}
 
 /** By its name, by what the one at hand is about, or by what a model takes it for. What is to be deleted has to be named. */
 async function appsCalled(what: string, way: string, chat: Chat): Promise<string[]> {
@@ -73,9 +83,7 @@ async function tendOther(way: string, what: string, chat: Chat, words: LibrarySa
   }
   const shown = (isGiven || way === 'share') && (await openFile(what, chat, words, way === 'share'))
   if (shown) return shown
-  const sought = soughtIn(what)
-  const areApps = opens(way) && sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
-  return areApps ? listing(words) : search(words, what, chat)
+  return opens(way) && areApps(what) ? listing(words) : search(words, what, chat)
 }
 
 /** "Show me all that I made" wants the pictures and documents as well. */
