@@ -1,3 +1,5 @@
+import { lastSaid } from '#chats/messages/latest-answer'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { tellsOfTask } from '#memory/lists/task-wishes'
 import { noteCalled } from '#memory/lists/which-list'
@@ -37,12 +39,15 @@ export const records: Wish = {
     (says(message, 'take', 'drop', 'stop', 'show') && recordsCalled(message, 'delete').length > 0),
   sure: ['show/asks? goal/task/notes/idea/meeting!', 'take/drop what', '*'],
   isPossible: isKeptHere,
-  isSure: ({ take, drop, what = '', ...found }, clause) =>
+  isSure: ({ take, drop, what = '', ...found }, clause, chat) =>
     (take ?? drop)
       ? removal(what, `${take ?? drop}`) !== null
       : kinds.every(({ mark }) => found[mark] === undefined)
         ? reviewsOwn(clause)
-        : says(clause, 'own') && !namesOutside(clause) && kindIn(clause) !== undefined && !isToDoThat(clause),
+        : (says(clause, 'own') || isAskedAlone(clause, chat)) &&
+          !namesOutside(clause) &&
+          kindIn(clause) !== undefined &&
+          !isToDoThat(clause),
   needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
   unmet(found, clause) {
     const { way = '', what = '' } = found
@@ -108,6 +113,10 @@ function removal(what: string, verb: string): Order | null {
   const [only] = hits
   return only && hits.length === 1 && says(what, only.kind.mark) ? only.kind.order(only.id, 'delete') : null
 }
+
+/** "Tasks", and neither "idea" nor what answers a question. */
+const isAskedAlone = (clause: string, chat?: Chat) =>
+  /(?:s|en)\W*$/i.test(clause) && isKindAlone(clause) && !/[?？]\s*$/.test(lastSaid(chat)?.content ?? '')
 
 const wayOfRecords = (way: string) => /^(?:delete|review)/i.exec(way)?.[0].toLowerCase() ?? 'show'
 

@@ -29,6 +29,7 @@ function ordered(text: string, chat?: Chat): Understanding | null {
 
 test.each([
   ['my goals', 'goal_action', undefined],
+  ['tasks', 'tracked_action', undefined],
   ['What are my tasks?', 'tracked_action', undefined],
   ['Show me all my notes.', 'note_action', undefined],
   ['Zeig mir meine Aufgaben', 'tracked_action', undefined],

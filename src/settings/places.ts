@@ -94,7 +94,12 @@ export function placesFor(sought: string): Places {
   const weightOf = (has: readonly string[]) =>
     (has.length * 2 > words.length ? has.length : 0) + has.reduce((sum, word) => sum + 1 / countOf(word), 0) / 100
   const best = Math.max(...places.map(({ has }) => weightOf(has)))
-  const likeliest = places.filter(({ has }) => weightOf(has) === best)
+  const alike = places.filter(({ has }) => weightOf(has) === best)
+  // "Connectors" are called so, and a lost connection is only near.
+  const exactly = alike.filter(({ text, has }) =>
+    has.every((word) => wordsIn(text).some((one) => isInflected(one, word))),
+  )
+  const likeliest = exactly.length > 0 ? exactly : alike
   // "Which agents are there?": settings that only speak of some aren't meant, nor is that of translations by "the language".
   const isThere = likeliest.some(({ onPage }) => onPage)
   const found = likeliest.filter(({ rows, has }) => !isThere || !rows || partOf(rows.title, has) > 0.5)

@@ -53,7 +53,7 @@ addSettings(
     group: 'you',
     place: 1,
     value: displayName,
-    words: 'name account sign in',
+    words: 'name display account sign in',
     load: () => import('#settings/profile-screen'),
   },
   {

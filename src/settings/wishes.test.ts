@@ -166,6 +166,8 @@ test.each([
   ['dark mode', ['Appearance']],
   ['where to get the approvals', ['Status']],
   ['permission to send mail', ['Connected services']],
+  ['connectors', ['Connected services']],
+  ['display name', ['Profile']],
   ['delete all my data', ['Reset Vexora']],
   ['token usage', ['Help & support', 'Limits']],
   ['how to turn off notifications', ['Reminders & routines']],

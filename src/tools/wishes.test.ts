@@ -307,6 +307,7 @@ test('“How hot?”, right after a recipe, is asked of the oven', () => {
 test.each([
   'Search my notes for pizza',
   'search for pizza in my notes',
+  'search my messages for the refund',
   'Suche nach dem Vertrag in meinen Dateien',
   'latest photo',
   'remind me to read https://a.example',

@@ -251,8 +251,8 @@ function isForService(clause: string, services: readonly string[] = Object.keys(
 /** "Search my notes for pizza", "Search my page's messages" and "Look for the mails from Ben" look for nothing on the web. */
 const isOwn = (clause: string) =>
   isOfOwnWords(clause) ||
-  says(clause, 'chats', 'talk') ||
-  (says(clause, 'own') && says(clause, 'notes', 'stored', 'mail', 'calendar')) ||
+  says(clause, 'chats', 'talk', 'inbox') ||
+  (says(clause, 'own') && says(clause, 'notes', 'stored', 'mail', 'heard', 'calendar')) ||
   ((says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause))
 
 /** "What was the plumber's phone number?", where the user has kept one: a model knows whose it is, or looks it up. */
