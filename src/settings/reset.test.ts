@@ -56,12 +56,15 @@ const names = () => Object.keys(localStorage).sort()
 
 test('a reset takes all that tells of the user, here and elsewhere, and leaves the keys of the vault', async () => {
   relayAnswers((path) => (path.includes('/history/') ? 404 : 200))
+  state.pushEnabled153 = true
   await resetVexora76()
   expect([state.chats, state.facts, save()]).toEqual([{}, [], false])
   expect(names()).toEqual(expect.arrayContaining(['vexora_pull76', 'vexora_theme', 'vexora_vault_id_v1']))
   expect(names().filter((name) => /v6|draft|sync76|reminder/.test(name))).toEqual([])
   expect(asked.filter((path) => path.includes('/history/'))).toHaveLength(2)
-  expect(asked).toEqual(expect.arrayContaining([expect.stringMatching(/connectors.journal/)]))
+  // Whoever gets the device is not reminded of what its former user has to do.
+  for (const path of [/connectors.journal/, /push.unsubscribe/])
+    expect(asked).toEqual(expect.arrayContaining([expect.stringMatching(path)]))
   expect(page.reload).toHaveBeenCalledOnce()
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)

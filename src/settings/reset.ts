@@ -5,7 +5,7 @@ import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { forgetDevice } from '#core/forget-device'
 import { guard } from '#core/guard'
 import { repaint } from '#core/shows'
-import { resetState, session } from '#core/state'
+import { resetState, session, state } from '#core/state'
 import { page } from '#core/storage'
 import { isPaired150, syncKey150 } from '#core/sync-key'
 import { clearAttachments } from '#files/attachment'
@@ -13,6 +13,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { relayBases76 } from '#relay/nodes'
 import { deleteBlob } from '#relay/server-copy'
 import { deleteDropped } from '#schedule/ask-relay'
+import { pushUnsubscribe153 } from '#schedule/push'
 import { dropAllReminders } from '#schedule/reminders-here'
 import { applyTheme76 } from '#settings/appearance'
 import { closeSettings76 } from '#settings/open-and-close'
@@ -26,7 +27,9 @@ const longestMs = 8000
 export async function askToReset(): Promise<void> {
   const detail =
     'This puts everything back to defaults: chats are cleared, memory and Work / Personal customisation are wiped, and the model and voice go back to Auto and Vexo. Saved logins & keys are kept.'
-  if (await confirmDlg132('Reset Vexora?', detail, 'Reset')) await resetVexora76()
+  const paired =
+    ' It stays paired, so that whoever has it can bring all of that back from your server: before you give it away, unpair it on another device of yours.'
+  if (await confirmDlg132('Reset Vexora?', isPaired150() ? detail + paired : detail, 'Reset')) await resetVexora76()
 }
 
 /**
@@ -37,6 +40,7 @@ export async function resetVexora76(): Promise<void> {
   // While their records are still there.
   const stuck = await guard('Signing out of services', signOutOfServices, [])
   await guard('Forgetting what was made', dropAllFiles, undefined)
+  const isNotified = state.pushEnabled153
   session.resetting76 = true
   const { pushed = {} } = syncState76()
   const key = syncKey150()
@@ -53,6 +57,8 @@ export async function resetVexora76(): Promise<void> {
   repaint()
   await Promise.all([
     deleteCopies(Object.keys(pushed), key),
+    // The server would go on showing there what the user is reminded of.
+    isNotified && pushUnsubscribe153(),
     askServer('/api/connectors/journal', { method: 'DELETE' }, longestMs),
   ])
   await deleteDropped()
