@@ -48,6 +48,15 @@ async function say(text: string): Promise<string> {
   return answer === true ? (chat.messages.at(-1)!.content as string) : String(answer)
 }
 
+test('a project that somebody else has called "Notes" opens where it is called an app, and else the user has notes', () => {
+  const theirs = savedChat('theirs', ['Here is a project', 'Thanks'])
+  theirs.buildJob = { ...emptyJob(), jobId20: 'notes', projectName: 'Notes', zipSeed: true }
+  state.chats.theirs = theirs
+  state.jobShelf20 = [record('notes', 'Notes'), record('diary', 'Diary')] as never
+  const opens = (text: string) => read(text, chat).sure.some(({ wish }) => wish.name === 'library')
+  expect(['open notes', 'open the notes app', 'open my diary'].map(opens)).toEqual([false, true, true])
+})
+
 test('a build is shared, renamed and pinned by talking, in German as in English', async () => {
   expect(await say('share the capital quiz')).toContain('https://quiz.example.com/')
   expect(await say('teile das Haushaltsbuch')).toContain('is not online')

@@ -1,5 +1,5 @@
 import { isToldLast } from '#builder/finished/project-at-hand'
-import { builds } from '#builder/plan/apps-named'
+import { builds, isNamedByOthers } from '#builder/plan/apps-named'
 import type { Chat } from '#core/records'
 import { called } from '#library/names'
 import { begunLarge } from '#rules/text'
@@ -113,9 +113,9 @@ export const wishes: Wish[] = [
       if (it || (!what && (publish ?? unpublish))) return isHere(found, chat)
       if (!what) return built !== undefined || (says(clause, 'own') && says(clause, 'app'))
       // "Delete the weather" and "show me the weather" may mean anything.
-      const isOfApp = (found.pin ?? found.unpin ?? offWeb ?? publish ?? unpublish) !== undefined
+      const isOfApp = (found.pin ?? found.unpin ?? offWeb ?? publish ?? unpublish) !== undefined || says(what, 'app')
       return (
-        called(what, isOfApp || says(what, 'app')).length > 0 &&
+        called(what, isOfApp).some((build) => isOfApp || !isNamedByOthers(build)) &&
         (offWeb !== undefined || take === undefined || says(what, 'app'))
       )
     },

@@ -60,6 +60,12 @@ const homeOf = (id: string) =>
   state.chats[state.jobShelf20.find((record) => record.id === id)?.chatId ?? ''] ??
   Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)
 
+/** It came in an archive or with a chat. Anybody may have called it "Gmail" or "Notes". */
+export const isNamedByOthers = ({ id }: Named): boolean =>
+  Object.values(state.chats).some(
+    ({ buildJob: job, brought }) => job?.jobId20 === id && (brought === true || job.zipSeed === true),
+  )
+
 type Found = Mention & { build: Named }
 
 /** The "counter of glasses" may be called "Water, a glass each hour", and is no counter of steps. */
