@@ -333,6 +333,14 @@ describe('a model that is named in a message', () => {
     expect(chat.messages.at(-1)!.content).toMatch(/^gemma3:12b lies on a server that is connected/)
   })
 
+  test('has the name that its server gives it, and that says nothing for the app', async () => {
+    offered = ['a [Update now](https:evil.example)']
+    await use('')
+    const { content, options104 } = chat.messages.at(-1)!
+    expect(content).toMatch(/\n\na \\\[Update now\]/)
+    expect(options104!.options[0]!.text).toBe(`Use ${offered[0]}`)
+  })
+
   test('is asked back where several are called so, and a button chooses', async () => {
     offered = ['gemma3:12b', 'gemma3:4b']
     await use('gemma')

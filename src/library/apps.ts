@@ -18,6 +18,7 @@ import { dayWord } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { fileNameOf } from '#rules/builds/names'
+import { literal } from '#rules/language/literal'
 
 const builder = () => import('#builder/finished/finished-builds')
 const tell = (text: string) => void notify20('action', text)
@@ -57,7 +58,7 @@ export async function bringBack(record: ShelfRecord, chat: Chat, words: LibraryS
   if (taken === 'gone') return words('gone')
   hand(
     chat,
-    words('back', { name: record.name || words('unnamed'), files: taken.files, day: dayOf(record.at, words) }),
+    words('back', { name: literal(record.name || words('unnamed')), files: taken.files, day: dayOf(record.at, words) }),
     taken.handed,
   )
   return ''
@@ -74,9 +75,9 @@ export async function handAgain(
   if (!found) return words('gone')
   const { handedOver } = await import('#builder/delivery/finish')
   const { buildDone: _, ...handed } = await handedOver(found, record.zipName || `${record.name}.zip`)
-  if (!handed.zipBlobUrl) return words('notPacked', { name: record.name })
+  if (!handed.zipBlobUrl) return words('notPacked', { name: literal(record.name) })
   const count = Object.keys(found.files ?? {}).length
-  hand(chat, said || words('again', { name: record.name, files: count, day: dayOf(record.at, words) }), handed)
+  hand(chat, said || words('again', { name: literal(record.name), files: count, day: dayOf(record.at, words) }), handed)
   return ''
 }
 

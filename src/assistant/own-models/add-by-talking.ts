@@ -28,6 +28,7 @@ import { save } from '#core/storage'
 import { fullModel76 } from '#models/catalogue'
 import { MAX_OPTIONS104, type ReplyOption } from '#render/reply-options'
 import { tellingOf } from '#rules/language/languages'
+import { literal, withoutStrokes } from '#rules/language/literal'
 import { recordOf } from '#rules/record'
 import type { ModelService } from '#rules/wire/model-services'
 import { ownModelId, providerModelId } from '#rules/wire/models-by-service'
@@ -56,7 +57,13 @@ export async function handleVaultModelAsk87(chat: Chat, understanding: Understan
 type Line = string | [text: string, fields: Partial<Message>]
 
 const saidIn = ({ messages }: Chat) => tellingOf('', messages)
-const wordsIn = (chat: Chat): AssistantSays => assistantSays(saidIn(chat))
+/** A server calls its models what it likes, also "[Update now](…)". */
+function wordsIn(chat: Chat): AssistantSays {
+  const says = assistantSays(saidIn(chat))
+  const literally = (...[key, values = {}]: Parameters<AssistantSays>) =>
+    says(key, Object.fromEntries(Object.entries(values).map(([name, value]) => [name, literal(String(value ?? ''))])))
+  return Object.assign(literally, says)
+}
 
 function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
   const pending = vaultModelWaitForChat87(chat.id)
@@ -156,9 +163,8 @@ function choice(
   service = '',
   label = model,
 ): ReplyOption {
-  const text = words(`model.${action}`, {
-    model: label === service ? words('model.from', { model, service: label }) : label,
-  })
+  const named = label === service ? withoutStrokes(words('model.from', { model, service: label })) : label
+  const text = withoutStrokes(words(`model.${action}`, { model: named }))
   return { label, text, order: { intent: 'chat', modelAsk87: { action, model, service } } }
 }
 
@@ -267,7 +273,7 @@ async function whichThere(words: AssistantSays): Promise<Line> {
   const others = Object.entries(provided).flatMap(([route, models]) => models.map((id) => providerModelId(route, id)))
   const ids = [...names.map(ownModelId), ...others]
   const options = ids.slice(0, MAX_OPTIONS104).map((id) => choice(words, 'use', id, '', fullModel76(id)))
-  const named = ids.slice(0, mostNamed).map(fullModel76).join(', ')
+  const named = literal(ids.slice(0, mostNamed).map(fullModel76).join(', '))
   return ids.length > 0 ? [`${words('model.which')}\n\n${named}`, { options104: { options } }] : words('model.which')
 }
 const mostNamed = 30

@@ -2,6 +2,7 @@ import { noteNames } from '#chats/others-words'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findMeant } from '#memory/find-record'
+import { literal } from '#rules/language/literal'
 import { inQuotes } from '#rules/language/quotation-marks'
 import { findDevice150 } from '#rules/records/devices'
 import type { Asked, Outcome } from '#talk/given-to-branches'
@@ -27,12 +28,12 @@ export async function chooseDevice({ text, chat, understanding }: Asked): Promis
   if (isAny || device) {
     chat.deliverTo150 = device?.id
     save()
-    const line = isAny ? says('anyDevice') : says('toDevice', { name: device!.name })
+    const line = isAny ? says('anyDevice') : says('toDevice', { name: literal(device!.name) })
     return isAll ? say(chat, line) : null
   }
   // A small model fills in a device that the user never spoke of.
   if (!text.toLowerCase().includes(name.toLowerCase())) return null
-  const devices = list.map((device) => inQuotes(device.name, says.tongue))
+  const devices = list.map((device) => literal(inQuotes(device.name, says.tongue)))
   const told = await say(chat, says('noDevice', { name, devices: devices.join(', ') }))
   return isAll ? told : null
 }
