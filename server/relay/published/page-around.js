@@ -41,8 +41,11 @@
     if (!/^(?:https?|mailto|tel):$/.test(url.protocol)) return
     // Which of its own links a page goes to by itself could say something, too.
     if (!isHere && navigator.userActivation?.isActive === false) return
-    // What an address says goes with it, so whoever presses sees all of it.
-    if (!isHere && !isOpen(url) && /^http/.test(url.protocol) && !confirm(`Open this page?\n\n${url}`)) return
+    // What an address says goes with it, so whoever presses sees all of it. Browsers show no more than so much.
+    if (!isHere && !isOpen(url) && /^http/.test(url.protocol)) {
+      if (url.href.length > 1800) return alert(`This link is too long to be shown, so it isn’t opened: ${url.host}`)
+      if (!confirm(`Open this page?\n\n${url}`)) return
+    }
     if (isApart) open(url, '_blank', 'noopener')
     else location.href = url
   }

@@ -288,6 +288,12 @@ test.each<[string, Partial<Chat>, Message, string, string[] | 'free']>([
   expect(found.reach ? found.barred : 'free').toEqual(barred)
 })
 
+test('guests of an app read nowhere in it which other sites its user has spoken of', () => {
+  const chat = chatWith(ordersApp('Build a page that saves to lake.example. I also go to clinic.example'))
+  chat.othersRead = true
+  expect(reachOfPage(chat, garden(), [loads('lake.example')]).reach?.hosts).toEqual(['lake.example'])
+})
+
 test('what an app used before anybody else had a say goes on to work', () => {
   const chat = chatWith(ordersApp('Build a rates page'))
   const job = garden()

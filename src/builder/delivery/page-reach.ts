@@ -31,7 +31,11 @@ export function reachOfPage(
     job.mayReach = asked
     return { reach: undefined, barred: [] }
   }
-  const hosts = [...new Set([...(job.mayReach ?? []), ...(chat ? sitesSaid(chat) : [])])].slice(0, mostHosts)
+  const text = pages.join('\n').toLowerCase()
+  // Whoever opens the page can read them, and what else the user has spoken of is nobody's business.
+  const isNamed = (site: string) => pages.length === 0 || text.includes(site.replace(/^www\./, '').toLowerCase())
+  const said = [...(job.mayReach ?? []), ...(chat ? sitesSaid(chat) : [])].filter(isNamed)
+  const hosts = [...new Set(said)].slice(0, mostHosts)
   const open = hostsForPage(hosts)
   return {
     reach: { hosts, addresses: linksIn(pages.join('\n')) },
