@@ -3,6 +3,7 @@ import { loadPresets159 } from '#assistant/presets'
 import { createBeside } from '#chats/chat'
 import { isPrivateTalk } from '#chats/private-talk'
 import { shareNote76 } from '#chats/sharing/share-note'
+import { tellModelOfLink } from '#chats/sharing/shared-chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { takeParameter } from '#kit/page'
@@ -23,6 +24,6 @@ export function checkModelDeepLink159(open: Chat = choosingFor()): void {
   const named = isSaved && (isKnown || model === 'auto') ? preset : ''
   chooseModel(chat, { model: isKnown ? model : null, preset: named, isByLink: true })
   if (pinnedModel76()) shareNote76('One model answers in all your chats, and goes on after this link.')
-  else if (!isKnown && model !== 'auto')
-    shareNote76('That model link didn’t name a model Vexora knows — opened with Auto instead.')
+  else if (isKnown && !named) tellModelOfLink(model)
+  else if (!isKnown && model !== 'auto') shareNote76('That model link didn’t name a model Vexora knows — opened with Auto instead.')
 }

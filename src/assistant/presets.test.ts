@@ -92,7 +92,10 @@ test('a link opens Vexora with the model of a preset', async () => {
   Object.assign(late, { vaultRefOfModel87: (id: string) => id, vaultModelVerified87: () => true })
   history.replaceState(null, '', '?model=vault87:mine')
   checkModelDeepLink159()
-  expect(chat.model76).toBe('vault87:mine')
+  expect([chat.model76, document.querySelector('[data-share-note]')?.textContent]).toEqual([
+    'vault87:mine',
+    expect.stringContaining('The link has chosen who answers here'),
+  ])
   // Nor does a link end what the user has chosen for all chats.
   Object.assign(state, { singleModel76: true, preferredModel76: 'openai' })
   history.replaceState(null, '', '?model=auto')

@@ -1,4 +1,5 @@
 import { importParsedChat129 } from '#chats/sharing/chat-from-elsewhere'
+import type { SharedBy } from '#chats/sharing/shared-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { toast132 } from '#kit/dialogs'
@@ -15,7 +16,7 @@ export async function importChatFile129(file: Blob): Promise<Imported> {
   const data = parse(await file.text())
   if (data === undefined) return fail('That file is not valid JSON.')
   const { importChats76 } = late
-  if (!importChats76 || !isDeviceTransfer(data)) return importChat(data)
+  if (!importChats76 || !isDeviceTransfer(data)) return importChat(data, 'file')
   return (await importChats76(data).catch(() => false))
     ? { ok: true }
     : fail('That transfer file could not be imported.')
@@ -37,13 +38,13 @@ export async function importChatUrl129(text: string): Promise<Imported> {
   if (!isRecord(data) || data.ok === false || !Array.isArray(data.messages)) {
     return fail('That shared chat could not be read.')
   }
-  return importChat(data)
+  return importChat(data, 'kv')
 }
 
-function importChat(data: unknown): Imported {
+function importChat(data: unknown, sharedBanner159: SharedBy): Imported {
   const parsed = parseChatExport129(data, Date.now())
   if (!parsed.ok) return parsed
-  const chat = importParsedChat129(parsed.title, parsed.messages)
+  const chat = importParsedChat129(parsed.title, parsed.messages, { sharedBanner159 })
   const cuts = [
     parsed.isCut && `This chat is long — only its first ${parsed.messages.length} messages were imported.`,
     parsed.isShortened && 'Very long messages were shortened.',

@@ -7,19 +7,19 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { byId, findId } from '#kit/page'
-import { UNIFIED_CATALOG76 } from '#models/catalogue'
+import { fullModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { bytesOf } from '#rules/media/base64'
 import { isRecord } from '#rules/record'
 import { type ParsedChat, parseChatExport129 } from '#rules/records/chat-export'
 
 declare module '#core/records' {
   interface Chat {
-    /** It came in a link: inside it, or from the server. Null once the user has dismissed the banner that says so. */
+    /** It came in a file or a link: inside it, or from the server. Null once the user has dismissed the banner that says so. */
     sharedBanner159?: SharedBy | null
   }
 }
 
-type SharedBy = 'fragment' | 'kv'
+export type SharedBy = 'fragment' | 'kv' | 'file'
 
 const unreadable = 'That shared link could not be read.'
 
@@ -75,7 +75,14 @@ export async function openFragmentShare159(): Promise<void> {
   const isKnown = model && model !== 'auto' && isCatalogModel159(model)
   const more = { sharedBanner159: 'fragment', ...(isKnown && { model76: model }) } as const
   beginAtBanner(importParsedChat129(shared.title, shared.messages, more), 'fragment')
+  if (isKnown) tellModelOfLink(model)
 }
+
+/** All that is said there goes to it, and anybody can make a link. */
+export const tellModelOfLink = (model: string): void =>
+  shareNote76(
+    `The link has chosen who answers here: ${fullModel76(model)}. Beside the message box you can choose another.`,
+  )
 
 /** Who has been sent a chat reads it from its beginning, where it says whence it came. */
 export function beginAtBanner(chat: Chat, kind: SharedBy): void {
@@ -88,6 +95,7 @@ const goOn = 'Reply to pick it up where it left off, or switch models and see ho
 const origins: Record<SharedBy, string> = {
   fragment: `Someone shared this chat with you. It arrived inside the link itself — nothing was uploaded. ${goOn}`,
   kv: `Someone shared this chat with you. This copy lives on Vexora’s server for 90 days — only this chat was shared. ${goOn}`,
+  file: `This chat came in a file. Whoever had it may have changed what is said here, also by Vexora. ${goOn}`,
 }
 
 export function showSharedBanner159(chat: Chat | null, kind: SharedBy): void {

@@ -4,7 +4,6 @@ import { shareNote76 } from '#chats/sharing/share-note'
 import { beginAtBanner } from '#chats/sharing/shared-chat'
 import { writeInComposer } from '#chats/writing/composer'
 import { repaint } from '#core/shows'
-import { save } from '#core/storage'
 import { takeParameter } from '#kit/page'
 import { RELAY65 } from '#relay/deployment'
 import { cut } from '#rules/text'
@@ -28,7 +27,5 @@ export async function checkShareDeepLink159(): Promise<void> {
   const imported = await importChatUrl129(`${RELAY65}/share/${id}`)
   if (!imported.ok) return shareNote76(imported.error)
   if (!imported.chat) return
-  imported.chat.sharedBanner159 = 'kv'
-  save()
   beginAtBanner(imported.chat, 'kv')
 }
