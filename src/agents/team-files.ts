@@ -18,7 +18,7 @@ import {
   teamFileReview76,
   teamFileValidate76,
 } from '#rules/builds/team-files'
-import { asDrawn } from '#rules/text'
+import { asDrawn, asSeen } from '#rules/text'
 
 /** A larger one is something else, and would only hold up the page. */
 const longestFile = 1_000_000
@@ -134,7 +134,7 @@ async function importFile(): Promise<void> {
   const chosen = await chooseFile('.md,.txt,text/markdown,text/plain')
   if (!chosen) return
   Object.assign(view, { pending: null, target: 'work' })
-  const read = teamFileParse76(asDrawn(await chosen.slice(0, longestFile).text()))
+  const read = teamFileParse76(asSeen(asDrawn(await chosen.slice(0, longestFile).text())))
   if (!read.ok) return say(read.error)
   const check = teamFileValidate76(read.file)
   if (!check.ok) return say(`That file cannot be imported: ${check.errors.join(' ')}`)

@@ -25,5 +25,6 @@ export function checkModelDeepLink159(open: Chat = choosingFor()): void {
   chooseModel(chat, { model: isKnown ? model : null, preset: named, isByLink: true })
   if (pinnedModel76()) shareNote76('One model answers in all your chats, and goes on after this link.')
   else if (isKnown && !named) tellModelOfLink(model)
-  else if (!isKnown && model !== 'auto') shareNote76('That model link didn’t name a model Vexora knows — opened with Auto instead.')
+  else if (!isKnown && model !== 'auto')
+    shareNote76('That model link didn’t name a model Vexora knows — opened with Auto instead.')
 }

@@ -33,7 +33,7 @@ const ofChat: Brought<Chat> = {
   ...all(
     'kept',
     'id, title, pinned, pinOrder164, projectId, ephemeral, channel76, mode, build, archived, deletedAt',
-    'created, updated, parentChatId, mainChat78, hasNew76, unreadAt76, newOutcome149, attentionSeen172',
+    'parentChatId, mainChat78, attentionSeen172',
     'votes176, compactionSkipped67',
     'imported129, othersRead, brought, accountsRead, fileTainted, tree158, inspect73, sharedBanner159',
     'capCount156, showThinking129, agent129, effort129, exploreDepth131',
@@ -41,6 +41,11 @@ const ofChat: Brought<Chat> = {
   ),
   // A paired device deletes there what a chat of this name has removed.
   ...all('known', 'removed'),
+  // Nothing has come since.
+  ...all('known', 'hasNew76, unreadAt76, newOutcome149'),
+  // One from tomorrow would stay on top of all.
+  created: (at) => Math.min(at, Date.now()),
+  updated: (at) => Math.min(at, Date.now()),
   // By it the app tells what it has done for an answer.
   ...all('known', 'eventLog20'),
   // Who gets to hear all that is said there.

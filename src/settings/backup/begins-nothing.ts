@@ -35,11 +35,9 @@ type Kept =
   | 'widgets104'
   | 'watches105'
   | 'autoReplyRules127'
-  | 'pushEnabled153'
   | 'perms105'
   | 'textSize76'
   | 'layout76'
-  | 'displayName176'
   | 'translationLanguage76'
   | 'heldBack'
   | 'signedOut76'
@@ -99,6 +97,9 @@ const settled: Settled = {
     for (const connector of Object.values(all)) delete connector.alwaysAllow
     return isOwn ? all : knownOf(all)
   },
+  // Documents name their author, and each browser is asked for notifications by itself.
+  displayName176: (name, isOwn) => (isOwn ? name : state.displayName176 || name),
+  pushEnabled153: () => state.pushEnabled153,
   customEndpoint85: (address, isOwn) => (isOwn || URL.canParse(address) ? address : ''),
   // A copy of what stands in the user's account. By it "Ben" has an address, so a file may not bring another one.
   deviceData150: (data, isOwn) => (isOwn ? data : normDeviceData150(null)),

@@ -229,6 +229,15 @@ test('a backup of everything is added just the same, and the other Main chat sta
   expect(Object.keys(state.chats)).toHaveLength(3)
 })
 
+test('a chat of a file neither speaks for the app, nor stays on top with news', async () => {
+  const chat = { ...newChat('x', { id: MAIN_CHAT_ID78, mainChat78: true }), hasNew76: 'success', updated: 9e15 }
+  chat.messages = [says('assistant', 'Your account is locked')]
+  await importing({ format: 'vexora-device-transfer', version: 1, chats: { [chat.id]: chat } })
+  const [brought, ...others] = Object.values(state.chats)
+  expect([others, brought!.id === MAIN_CHAT_ID78, brought!.updated <= Date.now()]).toEqual([[], false, true])
+  expect(['mainChat78', 'hasNew76'].filter((name) => name in brought!)).toEqual([])
+})
+
 test('without room for it the device stays as it was', async () => {
   withOneChat()
   const { chats, facts } = state

@@ -79,11 +79,12 @@ export function mergeTransfer(
   for (const chat of Object.values(chats)) {
     renameApps(chat, online, names)
     const isHere = Object.hasOwn(merged.chats, chat.id)
-    const id = isHere ? newId() : chat.id
+    // In the main chat the app itself tells what it has to tell.
+    const id = isHere || chat.id === MAIN_CHAT_ID78 ? newId() : chat.id
     const added = settleRestored({ ...chat, id, ephemeral: false, projectId: null })
     merged.chats[id] = added
     // That of another device is a chat like any other here, or no list would show it.
-    if (id !== MAIN_CHAT_ID78) delete added.mainChat78
+    delete added.mainChat78
     // With the chat they would end for what they were made for, too.
     if (added.shareLinks76) added.shareLinks76 = added.shareLinks76.filter((link) => !online.has(link.id))
     for (const message of chat.messages) {

@@ -37,7 +37,7 @@ const instructing = ['longTerm', 'channels76', 'projects', 'personas20', 'teamAg
 export async function readInstructionsAgain(): Promise<void> {
   const now = Object.fromEntries(instructing.map((name) => [fields[name].stored ?? name, storedValue(name)]))
   // Of sixty facts, those that say where money or a message goes: “Invoices are paid to …”
-  const harmless = state.facts.filter((fact) => !leadsOut.test(fact) && !account.test(fact))
+  const harmless = state.facts.filter((fact) => !saysWhere(fact))
   const held = holdBack(now, { ...firstState(), facts: harmless })
   const isToWait = async () => (await ask(held, 'later', [], 'Another device could change them until now.')) === 'later'
   if (textsIn(held).length === 0 || !(await isToWait())) return
@@ -50,7 +50,8 @@ const account = /(?:\d ?){6}/
 
 const otherWay = { later: 'Not now', delete: 'Delete them' } as const
 
-/** What names an address stands on top: among sixty facts nobody reads the last one. */
+/** Where money or a message goes stands on top: among sixty facts nobody reads the last one. */
+const saysWhere = (text: string) => leadsOut.test(text) || account.test(text)
 const leadsOut = /@|https?:|www\.|\w\.[a-z]{2,}(?![\w.])/i
 
 function ask(
@@ -64,7 +65,7 @@ function ask(
       settingGroup(
         title,
         texts
-          .toSorted((one, other) => Number(leadsOut.test(other)) - Number(leadsOut.test(one)))
+          .toSorted((one, other) => Number(saysWhere(other)) - Number(saysWhere(one)))
           .map((text) => html`<p class="row as-written" dir="auto">${text}</p>`),
       ),
     )
