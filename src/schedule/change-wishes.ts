@@ -204,42 +204,47 @@ export const reminderThere: Wish = {
     const given = asSaid(isReplaced ? told : asMoved(told, clause), clause, chat)
     const { way = '', what = '' } = given
     const ofAll = allMeant(given, clause)
-    if (ofAll) return { intent: 'schedule_action', reminderOrder: ofAll }
+    if (ofAll) return ordered(ofAll)
     const another = way === 'move' ? ofSame(withoutSigh(clause).split(/[,;.]\s/)[0]!, chat) : null
     // "And Friday too, they always lose it": a weak model moves the one of Thursday.
     if (another) return create(another, 'say', {}, clause, chat)
     const time = (way === 'move' && eachWeekend(given, clause, chat)?.when) || newTimeMeant(given, clause, chat)
-    const found: Found = { ...given, ...(time && { time }) }
+    if (way === 'show' && isSpanAlone(what)) return ordered({ wants: 'list', when: spanOfList(clause) ? clause : what })
+    if (!way && asksOfSpan(clause, chat)) return ordered({ wants: 'list', when: clause })
     const correction = way ? null : putRight(clause, chat)
-    if (way === 'show' && isSpanAlone(what))
-      return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: spanOfList(clause) ? clause : what } }
-    if (!way && asksOfSpan(clause, chat))
-      return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
-    if (correction) return { intent: 'schedule_action', reminderOrder: correction }
+    if (correction) return ordered(correction)
     // "No, the other one": a model that moves both, one of them back, has told them apart.
     const areBoth = beside.some(({ name }) => name === 'planned')
-    const named = areBoth ? planned(found, chat) : notTheLast(planned(found, chat), clause, chat)
-    const there = !way && found.later && named?.wants === 'change' ? withThoseAlong(named, chat) : named
-    const ofDay = there?.wants === 'remove' ? leftOutOf(reminderNamed(there.task), clause) : null
-    if (ofDay) return { intent: 'schedule_action', reminderOrder: ofDay }
-    // "Ask me again in 15" is said of the reminder that has just come, though there is a task of that name.
-    const last = cameJustNow()
-    const hasCome = last !== undefined && findMeant([titled(last)], nameOf(what)).length > 0 && !says(clause, 'task')
-    const ofRecord = there || hasCome ? '' : (waysOfRecords[way] ?? '')
-    if (what && !hasCome && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
-    // A model may name what isn't there: then the answer says so.
-    const next = way === 'reword' && time ? { text: begunLarge(time) } : { when: time }
-    const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, way, clause, chat), ...next }
-    if (order.wants === 'list' && (spanOfList(clause) || daysOfList(clause).length > 1))
-      return { intent: 'schedule_action', reminderOrder: { ...order, when: clause } }
-    const isChange = order.wants === 'change'
-    const more = {
-      ...(given.place && { place: given.place }),
-      ...(given.words && { text: given.words }),
-      ...(onlyOnce.test(clause) && { isOneTime: true as const }),
-    }
-    return { intent: 'schedule_action', reminderOrder: isChange ? { ...order, ...more } : order }
+    return ofOne(given, time, clause, chat, areBoth)
   },
+}
+
+const ordered = (reminderOrder: NonNullable<Order['reminderOrder']>): Order => ({
+  intent: 'schedule_action',
+  reminderOrder,
+})
+
+/** The order for one that is called so, be it a reminder or another record. */
+function ofOne(given: Found, time: string, clause: string, chat: Chat | undefined, isToldApart: boolean): Order {
+  const { way = '', what = '', place, words } = given
+  const found: Found = { ...given, ...(time && { time }) }
+  const named = isToldApart ? planned(found, chat) : notTheLast(planned(found, chat), clause, chat)
+  const there = !way && found.later && named?.wants === 'change' ? withThoseAlong(named, chat) : named
+  const ofDay = there?.wants === 'remove' ? leftOutOf(reminderNamed(there.task), clause) : null
+  if (ofDay) return ordered(ofDay)
+  // "Ask me again in 15" is said of the reminder that has just come, though there is a task of that name.
+  const last = cameJustNow()
+  const hasCome = last !== undefined && findMeant([titled(last)], nameOf(what)).length > 0 && !says(clause, 'task')
+  const ofRecord = there || hasCome ? '' : (waysOfRecords[way] ?? '')
+  if (what && !hasCome && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
+  // A model may name what isn't there: then the answer says so.
+  const next = way === 'reword' && time ? { text: begunLarge(time) } : { when: time }
+  const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, way, clause, chat), ...next }
+  if (order.wants === 'list' && (spanOfList(clause) || daysOfList(clause).length > 1))
+    return ordered({ ...order, when: clause })
+  if (order.wants !== 'change') return ordered(order)
+  const isOnce = onlyOnce.test(clause) && { isOneTime: true as const }
+  return ordered({ ...order, ...(place && { place }), ...(words && { text: words }), ...isOnce })
 }
 
 const namesOneDay = (time: ReturnType<typeof wholeTime>): boolean =>

@@ -34,62 +34,73 @@ function correctedThing({ note, line }: Place, text: string, clause: string): Or
   )
   const isMore = added.length > 0 && !isSame && joinsNote(line, text, clause)
   const stays = isMore || things.some((thing) => thing.toLowerCase() === bare(line).toLowerCase())
-  const now = there.flatMap((one) => (one === line ? [...(stays ? [one] : []), ...added] : [one]))
-  return {
-    intent: 'note_action',
-    note105: { action: 'update', note: note.id, text: now.join('\n') },
-    isWholeNote: true,
-  }
+  return noteOf(
+    note.id,
+    there.flatMap((one) => (one === line ? [...(stays ? [one] : []), ...added] : [one])),
+  )
 }
 const mostOfThing = 3
 
-/** Of "The boiler code is 4471" only the number goes, where a number alone takes its place. `what` is what the order calls it. */
+const noteOf = (note: string, lines: readonly string[]): Order => ({
+  intent: 'note_action',
+  note105: { action: 'update', note, text: lines.join('\n') },
+  isWholeNote: true,
+})
+
+/** `what` is what the order calls it. */
 export function corrected(place: Place, text: string, clause: string, what = ''): Order {
   const thing = correctedThing(place, text, clause)
   if (thing) return thing
   const { note, line } = place
-  const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim()) && line.match(numbers)?.length === 1
+  const told = text.trim()
+  const all = note.text.split('\n')
+  const withLine = (next: string, lines = all) =>
+    noteOf(
+      note.id,
+      lines.map((one) => (one === line ? next : one)),
+    )
+  // Of "The boiler code is 4471" only the number goes, where a number alone takes its place.
+  const isNumber = /^\d+(?:[.,:]\d+)*$/.test(told) && line.match(numbers)?.length === 1
+  if (isNumber) return withLine(line.replace(numbers, told))
+
   const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
-  // What brings nothing new is the note once more, with something left out.
-  const signed = signedAnew(line, text.trim())
-  const isAnew =
-    signed === null &&
-    text.length * 3 >= note.text.length &&
-    contentWords104(text).size > 2 &&
-    isAllIn(text, note.text) &&
-    (text.match(numbers) ?? []).every((number) => note.text.includes(number))
-  const counted =
-    isNumber || isAnew
-      ? null
-      : (signed ??
-        valueAnew(line, text.trim(), clause, what) ??
-        countedAnew(line, text.trim(), clause) ??
-        numberedAnew(line, text.trim(), clause) ??
-        dialledAnew(line, text.trim(), clause) ??
-        figureAnew(line, text.trim(), clause))
-  const swapped = isNumber || isAnew || counted !== null ? null : exchanged(line, text.trim(), clause)
+  const there = line.slice(mark.length)
+  const signed = signedAnew(line, told)
+  const isAnew = signed === null && isNoteAgain(text, note.text)
+  const part = isAnew ? null : (signed ?? partAnew(line, told, clause, what))
+  const swapped = isAnew || part !== null ? null : exchanged(line, told, clause)
+  const toWrite = !isList(note) && { lineToWrite: { there: line, told } }
   // "Nein, beim Nachbarn rechts" takes the place of the left one, in however long a note.
-  const isPutRight =
-    says(clause, 'no', 'mend', 'repair') && withTheRest(line.slice(mark.length), text.trim()) !== text.trim()
-  const isMore = !isNumber && !isAnew && !isPutRight && (counted ?? swapped) === null && joinsNote(line, text, clause)
-  const whole = isMore ? text.trim() : saidWhole(line.slice(mark.length), text.trim(), clause)
-  const isLess = isAnew || says(clause, 'take', 'wipe')
-  const rest = isMore || isLess ? whole : withTheRest(line.slice(mark.length), whole)
-  const now = isMore ? whole : behindHead(line, rest)
-  const written = mark + begunLarge(now)
-  const next =
-    counted ?? swapped ?? (isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written)
-  const isTwice = (one: string) => isAllIn(one, now) && !isAllIn(one, line)
-  const isSure = isNumber || isAnew || counted !== null || rest !== whole || (!isMore && isAllIn(line, next))
-  const goesOn = isMore && (says(clause, 'too') || is(said(clause).pieces[0], 'and'))
-  const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isTwice(one))
-  return {
-    intent: 'note_action',
-    note105: { action: 'update', note: note.id, text: lines.map((one) => (one === line ? next : one)).join('\n') },
-    isWholeNote: true,
-    ...(!isSure && !goesOn && !isList(note) && { lineToWrite: { there: line, told: text.trim() } }),
+  const isPutRight = says(clause, 'no', 'mend', 'repair') && withTheRest(there, told) !== told
+  if (!isAnew && !isPutRight && (part ?? swapped) === null && joinsNote(line, text, clause)) {
+    const goesOn = says(clause, 'too') || is(said(clause).pieces[0], 'and')
+    return { ...withLine(`${line}\n${mark}${begunLarge(told)}`), ...(!goesOn && toWrite) }
   }
+
+  const whole = saidWhole(there, told, clause)
+  const rest = isAnew || says(clause, 'take', 'wipe') ? whole : withTheRest(there, whole)
+  const now = behindHead(line, rest)
+  const next = part ?? swapped ?? mark + begunLarge(now)
+  const isTwice = (one: string) => isAllIn(one, now) && !isAllIn(one, line)
+  const isSure = isAnew || part !== null || rest !== whole || isAllIn(line, next)
+  const lines = all.filter((one) => one === line || !isTwice(one))
+  return { ...withLine(next, lines), ...(!isSure && toWrite) }
 }
+
+/** What brings nothing new is the note once more, with something left out. */
+const isNoteAgain = (text: string, note: string): boolean =>
+  text.length * 3 >= note.length &&
+  contentWords104(text).size > 2 &&
+  isAllIn(text, note) &&
+  (text.match(numbers) ?? []).every((number) => note.includes(number))
+
+/** Where the text is only a part of the line, which stays as it is around that. */
+const partAnew = (line: string, text: string, clause: string, what: string): string | null =>
+  valueAnew(line, text, clause, what) ??
+  countedAnew(line, text, clause) ??
+  numberedAnew(line, text, clause) ??
+  dialledAnew(line, text, clause) ??
+  figureAnew(line, text, clause)
 
 /**
  * Weeks later, “Rent: 790 euros” would be the user's own word: where a mail has told it, that stands behind the line, and it goes once they put the line

@@ -5,7 +5,7 @@ import { isSame } from '#core/copy-and-compare'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { mayHoldOthers } from '#memory/of-others'
@@ -46,13 +46,9 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   let done: Dispatch = { handled: true }
   for (const deed of eachOnce(paperFirst(deeds))) {
     if (generation.stopped) break
-    const mustWait =
-      // The model that writes the file is at work first.
-      (isApp(deed) && left.some(({ dispatch }) => dispatch.makes)) ||
-      // A question that is asked in place of an answer might never be read.
-      (deed.changes === 'with a yes' && deeds.some(isQuestion)) ||
-      deeds.some((one) => isQuestion(one) && keepsAnswerTo(one.text, deed, turn.text))
-    if (mustWait) {
+    // The model that writes the file is at work first.
+    const isAfterFile = isApp(deed) && left.some(({ dispatch }) => dispatch.makes)
+    if (isAfterFile || isAfterAnswer(deed, deeds, turn.text)) {
       turn.afterwards = [...(turn.afterwards ?? []), deed]
       continue
     }
@@ -78,23 +74,25 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     // After a Stop in between, both would be gone.
     if (cleared && id && isSame(cleared, recordsNow())) await takeBackWhatCame(id)
     const line = lastSaid(chat)
-    if (line && line !== before) {
-      if (block) line.ordered = block
-      if (deed.changes) {
-        await untilSought(turn)
-        tellUnseenBeside(line, line.content, turn)
-      }
-      if (!deed.changes && tellsOthers(understanding, line.content)) line.tellsKept = true
-      // A note may have been a letter, whose “Your bank” leads anywhere.
-      if (showsRecord(understanding) && mayHoldOthers(line.content)) line.knownLinks ??= []
-      tellOnce(chat, line)
-    }
+    if (line && line !== before) await noteOn(line, deed, turn)
     if (dispatch.handled) {
       done = { ...done, ...dispatch }
       turn.done = [...(turn.done ?? []), block ?? text]
     } else left.push({ text, dispatch })
   }
   return left.length === 0 ? done : merged(left, deeds.length)
+}
+
+/** What the line that has answered an order has to say besides, and what later turns have to know of it. */
+async function noteOn(line: Message, { understanding, changes, block }: Deed, turn: PreparedTurn): Promise<void> {
+  if (block) line.ordered = block
+  if (changes) {
+    await untilSought(turn)
+    tellUnseenBeside(line, line.content, turn)
+  } else if (tellsOthers(understanding, line.content)) line.tellsKept = true
+  // A note may have been a letter, whose “Your bank” leads anywhere.
+  if (showsRecord(understanding) && mayHoldOthers(line.content)) line.knownLinks ??= []
+  tellOnce(turn.chat, line)
 }
 
 const readFirst = async (turn: PreparedTurn, body: string) =>
@@ -132,6 +130,10 @@ const tellsOthers = (understanding: Understanding, line: string): boolean =>
   showsRecord(understanding) ? understanding.intent === 'meeting_action' || holdsOthers(line) : holdsWordsOfOthers(line)
 
 const isQuestion = ({ understanding, changes }: Deed) => !changes && understanding.intent === 'question'
+
+/** A question that is asked in place of an answer might never be read. */
+const isAfterAnswer = (deed: Deed, deeds: readonly Deed[], message: string): boolean =>
+  deeds.filter(isQuestion).some(({ text }) => deed.changes === 'with a yes' || keepsAnswerTo(text, deed, message))
 
 /** "What's his number? Save it as Tom": what is kept nobody has told yet. "Save that, and what's his number?" means what was told before. */
 export const keepsAnswerTo = (question: string, { text, understanding }: Deed, message: string): boolean =>

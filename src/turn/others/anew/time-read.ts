@@ -89,43 +89,103 @@ function withHourOf(once: string, written: string): string {
   return at && clock ? written.replace(/\d{1,2}:\d\d/, hourText(at)) : once
 }
 
-function onceAsTold(written: string, { value, own, order, lines, turn }: Gap): string {
-  // “The later one”, of two that were told
-  const messages = lines
-    ? lines.map(({ text, time = text }): Message => ({ role: 'assistant', content: time, ts: Date.now() }))
-    : turn.chat.messages
+function onceAsTold(written: string, gap: Gap): string {
+  const { value, own, lines, turn } = gap
   // "And water the flowers at 5", after a letter: “<it>” says nothing of when that is, and the message itself points to no other day.
   const isBare = isThat(value) && !isThen(asPointed(value))
   const told = isBare ? own : asPointed(value)
   const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
-  // "Rather the one on Saturday", of a tour, an hour before which it was to come
-  const isAsBefore = order.wish.name === 'planned' || says(own, 'too', 'same')
-  const asked = isAsBefore && lines ? (wordsOfUser(turn.chat.messages).at(-2) ?? '') : ''
-  const before = beforeWhat(told) ?? beforeElsewhere(told) ?? beforeWhat(asked)
-  // "When the eggs are done"
-  const span = before ? undefined : wholeTime(written)?.said.fromNow
-  const spans = span ? toldOf(asPointed(order.found.what ?? ''), { messages }, spansTold)?.told : undefined
-  if (spans && !spans.includes(span!)) return spans.length === 1 ? `in ${spans[0]} minutes` : told
+  const before = beforeWhat(told) ?? beforeElsewhere(told) ?? beforeWhat(askedBefore(gap))
+  const span = before ? null : spanAsTold(written, told, gap)
+  if (span !== null) return span
   // "Vor dem Zug nach Linz" is no time after it.
   if (!at || (!before && (behindIt.test(told) || isSaidWhole(own, at)))) return written
-  const zone = userZone()
-  const { minutes = isDayBefore(told) ? aDay : 0, event: behind = '' } = before ?? {}
+  const event = eventIn(told, before, isBare, gap)
+  const { named, minutes, place, isExact, isOfDays } = event
+  const answers = { messages: answersFor(gap) }
+  const { told: read, isOfThat } = toldOf(named, answers, timesOf(event)) ?? {}
+  if (!read || !(lines || isOfThat || (isExact && isOfLatest(event.name, turn.chat)))) return written
+  const days = daysMeant(told, read.days)
+  // "Put it in the diary, and remind me the day before" speaks of both days.
+  if (isBare && !lines && days.includes(dayText(at))) return written
+  if (fits(at, event, read)) return written
+  // “They come on 19 January” was told of a letter on the roof: where no answer has its name, the latest is no likelier than the one that was meant.
+  const ofOther: ReturnType<typeof timesOf> = (...answer) => {
+    const other = timesOf(event)(...answer)
+    return other && other.days.length > 0 && fits(at, event, other) ? other : null
+  }
+  if (!isOfThat && !lines && event.thing && toldOf('', answers, ofOther)) return written
+  const { clocks } = read
+  const [clock] = isOfDays || (place && clocks.length === 0) ? [at] : clocks
+  // Of several, none is that of the first order: the user is asked when.
+  if (!isExact || !clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return told
+  const { h, mi } = clock
+  const start = instantIn({ ...(dayOf(days[0] ?? '') ?? at), h, mi }, userZone()) - minutes * 60_000
+  return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, userZone()))}`
+}
+
+/** “The later one”, of two that were told */
+const answersFor = ({ lines, turn }: Gap): Message[] =>
+  lines?.map(({ text, time = text }) => ({ role: 'assistant', content: time, ts: Date.now() })) ?? turn.chat.messages
+
+/** "Rather the one on Saturday", of a tour, an hour before which it was to come */
+function askedBefore({ order, own, lines, turn }: Gap): string {
+  const isAsBefore = order.wish.name === 'planned' || says(own, 'too', 'same')
+  return isAsBefore && lines ? (wordsOfUser(turn.chat.messages).at(-2) ?? '') : ''
+}
+
+/** "When the eggs are done": null where no answer has told another span. */
+function spanAsTold(written: string, told: string, gap: Gap): string | null {
+  const span = wholeTime(written)?.said.fromNow
+  const what = asPointed(gap.order.found.what ?? '')
+  const spans = span ? toldOf(what, { messages: answersFor(gap) }, spansTold)?.told : undefined
+  if (!spans || spans.includes(span!)) return null
+  return spans.length === 1 ? `in ${spans[0]} minutes` : told
+}
+
+/** What a time is reckoned from. */
+interface Occasion {
+  /** As it is named behind “before”. */
+  name: string
+  /** By which it is looked for in the answers. */
+  named: string
+  /** What is to be done. */
+  thing: string
+  /** So long before it. */
+  minutes: number
+  /** "The second one", of three appointments, is its hour as well. */
+  place: number | null
+  /** "In time for the train" is any time before it. */
+  isExact: boolean
+  /** Only its day matters. */
+  isOfDays: boolean
+}
+
+function eventIn(told: string, before: ReturnType<typeof beforeWhat>, isBare: boolean, gap: Gap): Occasion {
+  const { order, value, lines } = gap
+  const { minutes = isDayBefore(told) ? aDay : 0, event = '' } = before ?? {}
   // "The day before at 5pm" names nothing.
-  const event = minutes % aDay === 0 && wholeTime(behind)?.said.clock ? '' : behind
+  const name = minutes % aDay === 0 && wholeTime(event)?.said.clock ? '' : event
   const isTime = (word: string) => timeWords.has(word) || (isDayBefore(told) && /\d/.test(word))
   const about = tellingIn(withoutDayBefore(told))
     .filter((word) => !isTime(word))
     .join(' ')
   // "Remind me of the party a day before"
   const thing = tellingIn(asPointed(order.found.what ?? '')).join(' ')
-  const named = event || (!before && about) || thing
-  const isExact = lines !== null || minutes > 0 || (!isBare && isPointing(value)) || !about
-  // "The second one", of three appointments, is its hour as well.
-  const place = about || event || hasOwnTime(told) ? null : ordinalIn(told)
+  const place = about || name || hasOwnTime(told) ? null : ordinalIn(told)
   // "When the doors open": of one day, that hour was chosen.
   const isOfHour = minutes === 0 && lines?.some(({ text, time = text }) => time !== text)
-  const isOfDays = minutes % aDay === 0 && !place && !isOfHour
-  const find = (shown: string, ts?: number, isOfApp?: boolean) => {
+  return {
+    ...{ name, thing, minutes, place, named: name || (!before && about) || thing },
+    isExact: lines !== null || minutes > 0 || (!isBare && isPointing(value)) || !about,
+    isOfDays: minutes % aDay === 0 && !place && !isOfHour,
+  }
+}
+
+/** What an answer tells of it. */
+const timesOf =
+  ({ named, minutes, place, isOfDays }: Occasion) =>
+  (shown: string, ts?: number, isOfApp?: boolean): TimesTold | null => {
     if (isOfApp) return null
     const answer = withWholeTimes(shown)
     const days = timesByDay(answer)
@@ -137,40 +197,28 @@ function onceAsTold(written: string, { value, own, order, lines, turn }: Gap): s
     if (read && beside?.clocks.length) read.clocks = beside.clocks
     return read && (minutes === 0 || !isOfDays || read.days.length > 0) ? read : null
   }
-  const { told: read, isOfThat } = toldOf(named, { messages }, find) ?? {}
-  // "Before it ends", "antes de que llegue"
-  const last = turn.chat.messages[answersOf(turn.chat).at(-1) ?? -1]?.content ?? ''
-  const isOfLast = () => timesTold(withWholeTimes(last)) !== null
-  const isOfIt = !event || ((says(event, 'it', 'person') || /^que \p{L}+$/u.test(event)) && isOfLast())
-  if (!read || !(lines || isOfThat || (isExact && isOfIt))) return written
-  const { clocks } = read
-  // "When it opens on Wednesday", of “Monday and Wednesday 8 to 12”
+
+/** "Before it ends", "antes de que llegue": what the latest answer tells of may be meant. */
+function isOfLatest(event: string, chat: Chat): boolean {
+  if (!event) return true
+  const last = chat.messages[answersOf(chat).at(-1) ?? -1]?.content ?? ''
+  return (says(event, 'it', 'person') || /^que \p{L}+$/u.test(event)) && timesTold(withWholeTimes(last)) !== null
+}
+
+/** "When it opens on Wednesday", of “Monday and Wednesday 8 to 12” */
+function daysMeant(told: string, days: readonly string[]): readonly string[] {
   const weekdays = timesIn(told).flatMap(({ said }) => said.weekdays ?? [])
-  const ofDay = read.days.filter((day) => weekdays.includes(weekdayOf(dayOf(day)!)))
-  const days = ofDay.length > 0 ? ofDay : read.days
-  // "Put it in the diary, and remind me the day before" speaks of both days.
-  if (isBare && !lines && days.includes(dayText(at))) return written
-  const meant = partsIn(instantIn(at, zone) + minutes * 60_000, zone)
-  // "In time for the train" is any time before it.
+  const named = days.filter((day) => weekdays.includes(weekdayOf(dayOf(day)!)))
+  return named.length > 0 ? named : days
+}
+
+/** Whether a time is so long before what was told. */
+function fits(at: WallTime, { minutes, isExact, isOfDays }: Occasion, { days, clocks }: TimesTold): boolean {
+  const meant = partsIn(instantIn(at, userZone()) + minutes * 60_000, userZone())
   const isDay = (day: string) => (isExact ? day === dayText(meant) : day >= dayText(meant))
   const isAtHour = (clock: Pick<WallTime, 'h' | 'mi'>) =>
     isExact ? isOfDays || isSameOnDial(clock, meant) : hourText(clock) >= hourText(meant)
-  const fits = ({ days, clocks }: TimesTold) =>
-    (clocks.length === 0 || clocks.some(isAtHour)) && (days.length === 0 || days.some(isDay))
-  if (fits(read)) return written
-  // “They come on 19 January” was told of a letter on the roof: where no answer has its name, the latest is no likelier than the one that was meant.
-  const ofOther = (shown: string, ts?: number, isOfApp?: boolean) => {
-    const other = find(shown, ts, isOfApp)
-    return other && other.days.length > 0 && fits(other) ? other : null
-  }
-  if (!isOfThat && !lines && thing && toldOf('', { messages }, ofOther)) return written
-  const [clock] = isOfDays || (place && clocks.length === 0) ? [at] : clocks
-  if (!isExact) return told
-  // Of several, none is that of the first order: the user is asked when.
-  if (!clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return told
-  const { h, mi } = clock
-  const start = instantIn({ ...(dayOf(days[0] ?? '') ?? at), h, mi }, zone) - minutes * 60_000
-  return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, zone))}`
+  return (clocks.length === 0 || clocks.some(isAtHour)) && (days.length === 0 || days.some(isDay))
 }
 const eachYear = /^every year on /i
 
