@@ -275,17 +275,7 @@ export function openReadFirst({
     const isReadNow = given === 'look' || given === 'seen'
     const say = isReadNow || given === 'pass' ? 'look' : given
     group.took = Date.now() - group.askedAt
-    if (isReadNow) {
-      const times = (counts.get(key) ?? 0) + 1
-      counts.set(key, times)
-      // Behind a yes a clock may run as well: by then it was read often enough.
-      const isStrict = given === 'seen' || (group.isSince && times < gathering.mostClocks)
-      const tells = given === 'seen' && group.isSince
-      const read = { text: group.words, formOf: isStrict ? exactly : counted, tells, isOfPage: true }
-      for (const { weighed } of told) before.note(cause, weighed.request)
-      if (phase !== 'press' && group.words !== unreadLine)
-        known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
-    }
+    if (isReadNow) noteRead(key, group, given === 'seen')
     // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.
     const agreed = phase === 'press' ? textOn(cause) : group.words
     if (phase !== 'typing' && say === 'yes' && !isKnown)
@@ -303,16 +293,27 @@ export function openReadFirst({
     else if (!isReadAnew) for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
       if (say === 'no' || say === 'later') one.weighed.waiting.drop()
-      else {
-        const isMore = group.isSince && mayOrderMore(cause, one)
-        // Who records visits goes on with that behind a yes.
-        const { request } = one.weighed
-        const isRecorded =
-          given === 'yes' && isToOthers(cause, request) && request.way === 'beacon' && before.has(cause, request)
-        const isAgreed = given === 'yes' && isAgreedBeside(cause, request)
-        goOn(cause, one, isKnown || isRecorded || isAgreed || (isReadNow && told.includes(one) && !isMore))
-      }
+      else goOn(cause, one, isKnown || (given === 'yes' ? isBesideYes(cause, one) : isReadNow && wasTold(group, one)))
     }
+  }
+
+  /** Who records visits goes on with that behind a yes. */
+  function isBesideYes(cause: Cause, { weighed: { request } }: One): boolean {
+    const isRecorded = isToOthers(cause, request) && request.way === 'beacon' && before.has(cause, request)
+    return isRecorded || isAgreedBeside(cause, request)
+  }
+
+  const wasTold = ({ cause, told, isSince }: Group, one: One) =>
+    told.includes(one) && !(isSince && mayOrderMore(cause, one))
+
+  function noteRead(key: string, { cause, phase, told, isSince, words }: Group, isAsItStands: boolean): void {
+    const times = (counts.get(key) ?? 0) + 1
+    counts.set(key, times)
+    // Behind a yes a clock may run as well: by then it was read often enough.
+    const isStrict = isAsItStands || (isSince && times < gathering.mostClocks)
+    const read = { text: words, formOf: isStrict ? exactly : counted, tells: isAsItStands && isSince, isOfPage: true }
+    for (const { weighed } of told) before.note(cause, weighed.request)
+    if (phase !== 'press' && words !== unreadLine) known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
   }
 
   /**
