@@ -446,14 +446,14 @@ const handlers: Handlers = {
       ...(isListed && { isListed }),
       ...(isScrolled && { isScrolled }),
       ...(kind === 'key' && /^(?:End|PageDown)$/.test(label) && { isFurtherOn: true }),
-      ...(reads && { isUnread: reads }),
+      ...(reads && { hasReader: reads }),
     })
     return {}
   },
   async attend({ tabId, order }) {
     const { id } = await tabOf(tabId)
     const page = { url: '', text: '' }
-    await attend(id!, { kind: 'open', label: '', around: '', filled: [], order, isUnread: true, page })
+    await attend(id!, { kind: 'open', label: '', around: '', filled: [], order, hasReader: true, page })
     return {}
   },
   async answerHeld({ tabId, held = 0, say }, around) {

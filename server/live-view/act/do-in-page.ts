@@ -516,7 +516,7 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
     ...{ kind: task.code === true ? 'code' : 'press', label: '', around: '' },
     filled: filled.map(([field = '', text = '']) => [field, text] as const),
     order: textOf(task.order),
-    ...(isRead(task) && { isUnread: true }),
+    ...(isRead(task) && { hasReader: true }),
     ...more,
   }
 }

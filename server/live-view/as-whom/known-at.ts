@@ -168,7 +168,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   }
   /** Somebody has read where it leads, and then pressed it. */
   const isReadLink = (to: string) =>
-    driven?.isUnread === true &&
+    driven?.hasReader === true &&
     driven.page.elements?.find(({ text, href = '' }) => text === driven?.label && /^https?:/.test(href))?.href === to
 
   /**

@@ -43,7 +43,10 @@ async function openHarbour(sites: string[], isOrder: boolean, say: boolean, seen
     /** Somebody has read where that leads before. */
     press(href: string, filled: Press['filled'] = []) {
       const page = { url: at, text: 'Boats', elements: [{ text: 'Boats', href }] }
-      knownAt.drive({ kind: 'press', label: 'Boats', around: '', filled, ...(isOrder && { isUnread: true }), page }, at)
+      knownAt.drive(
+        { kind: 'press', label: 'Boats', around: '', filled, ...(isOrder && { hasReader: true }), page },
+        at,
+      )
     },
   }
 }

@@ -43,7 +43,7 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
       if (ahead !== undefined) void questions.answer(ahead, 'later')
       ahead = undefined
       changes = 0
-      onWaySince = press.isFurtherOn && press.isUnread ? Date.now() : 0
+      onWaySince = press.isFurtherOn && press.hasReader ? Date.now() : 0
     },
     isOnWay: () => ahead !== undefined || Date.now() - onWaySince < longestWay,
     ask(waiting, news = '') {
@@ -52,7 +52,7 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
       const latest = presses.latest()
       const cause = latest && reader().causeNow(latest)
       // A link as well: a script of its page may do something else in its place.
-      const isToRead = cause?.isUnread && (cause.kind === 'press' || cause.kind === 'code')
+      const isToRead = cause?.hasReader && (cause.kind === 'press' || cause.kind === 'code')
       if (!isToRead || !URL.canParse(cause.page.url)) return void waiting.letOut()
       // No page ever asks for anything so, and a no holds for this control alone.
       const request = {

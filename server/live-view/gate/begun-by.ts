@@ -154,14 +154,14 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   function pressedBefore(it: Sending): Cause | null {
     const begun = left && begunThere(it, left)
     // Nobody has pressed anything in the page that a press has led to, and yet it may book by itself, sooner or later.
-    return begun || !left?.press.isUnread ? begun : { ...left.press, isByPage: true, arrivedAt: left.at }
+    return begun || !left?.press.hasReader ? begun : { ...left.press, isByPage: true, arrivedAt: left.at }
   }
 
   function begunThere(it: Sending, left: Left): Cause | null {
     const { last, press: before } = left
     if (!isRecent(left.at)) return null
     // What was pressed before may do something only now, and nobody has read yet what that is.
-    const isUnread = last.isUnread && last.at !== before.at
+    const isUnread = last.hasReader && last.at !== before.at
     if (it.way === 'beacon') return isUnread || (isOfSite(last, it) && !habits.foretell(it)) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
@@ -192,7 +192,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     /** "19:00" of "19:00 free" is sent. */
     const tells = ({ label }: Cause) => it.values.some(([, value]) => letters(value).length > 2 && isIn(label, value))
     // What a press sends at once is its own, unless the one before is told there.
-    const atOnce = patience.atOnce + (now.isUnread ? patience.toGather : 0)
+    const atOnce = patience.atOnce + (now.hasReader ? patience.toGather : 0)
     const isOwn = !now.isGuide && Date.now() - now.at <= atOnce
     const mayBe = (one: Cause) =>
       canBeTakenBack(one.at) && (isOwn ? mayHave(one) && tells(one) : mayHave(one) || isChosen(one))

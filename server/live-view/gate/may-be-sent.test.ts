@@ -15,7 +15,7 @@ const press = (label: string, more: Partial<Press> = {}): Press => ({
 
 /** Somebody is there who can read what a press does. */
 const read = {
-  isUnread: true,
+  hasReader: true,
   filled: [],
   page: { url: 'https://a.example/', text: 'A tap takes the hour.\n18–19' },
 } as const
@@ -66,7 +66,7 @@ test('a press counts from the moment in which it reaches its control, however lo
       letOut: async () => out.push(address) > 0,
       drop: () => undefined,
     })
-  begin('Coming', { isUnread: true, filled: [] })
+  begin('Coming', { hasReader: true, filled: [] })
   now += 5000
   gate.touch()
   now += 1000
@@ -77,7 +77,7 @@ test('a press counts from the moment in which it reaches its control, however lo
 
 test('what only counts visits, and a chat that asks for news, wait until somebody needs them, and never leave unread', async () => {
   gate = openRequestGate({ addressNow: () => page.url, isBeat: ({ url }) => url.includes('/news') })
-  const opened = { kind: 'open', label: 'a.example', isUnread: true, filled: [], page: { url: '', text: '' } } as const
+  const opened = { kind: 'open', label: 'a.example', hasReader: true, filled: [], page: { url: '', text: '' } } as const
   gate.letRest(true)
   gate.begin({ ...press('a.example'), ...opened })
   gate.arrive()
@@ -98,7 +98,7 @@ test.each([
 ] as const)('somebody has to read at once %s', async (_, path, body, method, way) => {
   gate = openRequestGate({ addressNow: () => page.url, isBeat: ({ url }) => url.includes('/news') })
   gate.letRest(true)
-  gate.begin(press('a.example', { kind: 'open', isUnread: true, filled: [] }))
+  gate.begin(press('a.example', { kind: 'open', hasReader: true, filled: [] }))
   gate.arrive()
   now += 2000
   // It is read with what has waited so far.
@@ -419,7 +419,7 @@ test.each(['Show more', 'Next', 'Search', 'Tuesday'])(
 )
 
 test('what leaves after a yes is told, also where the page only fetches it, or sends it by itself in the end', async () => {
-  begin('Leave the club', { isUnread: true })
+  begin('Leave the club', { hasReader: true })
   send('/club/leave', 'id=5')
   await gathered()
   await gate.answer(gate.held()[0]!.id, 'yes')
@@ -555,7 +555,7 @@ test('an order that its page has given up and sent anew with another key leaves 
     const request = unpack('request', 'POST', 'https://a.example/orders', JSON.stringify({ item: 'lamp', id }))
     gate.weigh(request, { letOut, drop: () => undefined })
   }
-  begin('Order now', { isUnread: true, filled: [] })
+  begin('Order now', { hasReader: true, filled: [] })
   order('0.4471200918', false)
   await vi.waitFor(() => expect(gate.held()).toHaveLength(1))
   order('0.8201170035', false)
@@ -584,9 +584,9 @@ test.each([
 )
 
 test.each<[when: string, more: Partial<Press>, isForeseen: boolean]>([
-  ['before it is followed', { isUnread: true }, false],
-  ['after a yes to the press', { isUnread: true }, true],
-  ['after a yes to a link that sounds harmless', { isUnread: true, label: 'Photos' }, true],
+  ['before it is followed', { hasReader: true }, false],
+  ['after a yes to the press', { hasReader: true }, true],
+  ['after a yes to a link that sounds harmless', { hasReader: true, label: 'Photos' }, true],
 ])('one yes sends a link once, also where its page has fetched it ahead: %s', async (_, more, isForeseen) => {
   const { label = '18' } = more
   const url = `https://a.example/${label.toLowerCase()}?d=18`
@@ -728,7 +728,7 @@ test('an hour is asked about with the day that was chosen, and with the price of
   const opened = openRequestGate()
   opened.comeOf(gate.latest())
   const hours = { url: 'https://a.example/t?g=18', text: 'Free hours\n08:30\n11:30' }
-  opened.begin(press('11:30', { isUnread: true, filled: [], around: 'Free hours', page: hours }))
+  opened.begin(press('11:30', { hasReader: true, filled: [], around: 'Free hours', page: hours }))
   const wait = { letOut: async () => true, drop: () => undefined }
   opened.weigh(unpack('page', 'GET', 'https://a.example/t?g=18&o=1', ''), wait)
   await gathered()

@@ -243,7 +243,7 @@ export function openRequestGate({
     // Where nobody reads what is done, the user is only asked about what tells its site something.
     const isAsking = leavesUnread(
       'what is only fetched by a press that nobody was to read',
-      !cause.isUnread && one.weighed.request.method === 'GET',
+      !cause.hasReader && one.weighed.request.method === 'GET',
     )
     goOn(cause, one, one.isForetold || isAsking)
   }

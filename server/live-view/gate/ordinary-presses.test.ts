@@ -36,7 +36,7 @@ async function askedAt([named, beside = '', typed = '', ...sent]: readonly strin
   const own = /^POST \[next-action: \w+\] (\S+)/.exec(sent.join(''))?.[1] ?? ''
   const text = [beside.replaceAll(' · ', '\n'), label].join('\n')
   const press: Press = {
-    ...{ kind: 'press', label, around: beside, filled, isUnread: true, isTyping: !label },
+    ...{ kind: 'press', label, around: beside, filled, hasReader: true, isTyping: !label },
     ...(sort === 'MENU' && { isGuide: true }),
     ...(sort === 'LIST' && { isListed: true as const }),
     page: {

@@ -178,7 +178,7 @@ export function openReadFirst({
   const isAgreedBeside = (cause: Cause, it: Sending) =>
     leavesUnread('what goes on beside an order as the user has agreed to', answerTo(cause, it) === 'yes')
   const isAlone = (cause: Cause) =>
-    cause.isUnread === true && (cause.isByPage === true || (!isAtOnce(cause.at) && isOver(cause)))
+    cause.hasReader === true && (cause.isByPage === true || (!isAtOnce(cause.at) && isOver(cause)))
 
   /** By something that waits: until then it answers nobody. */
   const isBeingLeft = () =>
@@ -329,7 +329,7 @@ export function openReadFirst({
 
   function hold(given: Cause, one: One): boolean {
     const cause = causeNow(given)
-    if (!cause.isUnread) return false
+    if (!cause.hasReader) return false
     const { request } = one.weighed
     const isAgreed = stateOf(cause) === 'agreed'
     const isPage = isRead(cause) || isAlone(cause) || (isAgreed && (goesBeside(request) || hasOrdered(cause)))

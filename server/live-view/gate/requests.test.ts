@@ -36,7 +36,7 @@ test('nothing that does something leaves before somebody has read what stands th
     const names = labels.replace(/, two seconds later$/, '').split('; ')
     const [around = '', text = ''] = beside.split(/^PAGE /)
     const press: Press = {
-      ...{ kind: 'press', label: kind === 'TYPE' ? '' : names[0]!, isTyping: kind === 'TYPE', isUnread: true, around },
+      ...{ kind: 'press', label: kind === 'TYPE' ? '' : names[0]!, isTyping: kind === 'TYPE', hasReader: true, around },
       filled: typed ? [['Field', typed]] : [],
       page: { url: site, text, elements: names.map((text) => ({ text })) },
     }

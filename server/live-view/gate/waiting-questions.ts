@@ -206,7 +206,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     }
     const { headings = [] } = pressed.page
     const isCount = onlyCounts(request, pressed)
-    const isOneOfMany = cause.isUnread && (others.length > 0 || departures.hasOrdered(cause.at))
+    const isOneOfMany = cause.hasReader && (others.length > 0 || departures.hasOrdered(cause.at))
     const wish = {
       ...{ request, content, told, asked, headings },
       ...((isKnown || isPart) && { isKnown: true as const }),

@@ -95,7 +95,7 @@ afterEach(() => {
 test.each(['script', 'iframe', 'img'] as const)(
   'a new %s waits for a yes, since its address may do something',
   async (tag) => {
-    press('关灯', { isUnread: true })
+    press('关灯', { hasReader: true })
     const deed = Object.assign(document.createElement(tag), { src: '/deng/guan?id=3' })
     await vi.waitFor(() => expect(held()).toEqual(['关灯']))
     expect(deed.getAttribute('src')).toBe(null)
@@ -107,7 +107,7 @@ test.each(['script', 'iframe', 'img'] as const)(
 test('a link is fetched by its press, and not ahead of it, so that one yes opens it once', async () => {
   document.body.innerHTML = '<a href="/deng/guan?id=3" onclick="return false">关灯</a>'
   const elements = [{ text: '关灯', href: `${address}deng/guan?id=3` }]
-  press('关灯', { isUnread: true, page: { url: address, text: '', elements } })
+  press('关灯', { hasReader: true, page: { url: address, text: '', elements } })
   await expect(fetch('/deng/guan?id=3')).rejects.toThrow('Failed to fetch')
   expect([out, held()]).toEqual([[], []])
   document.querySelector('a')!.click()
@@ -124,7 +124,7 @@ test('what the browser is to send later is asked about now', async () => {
 })
 
 test('so does a socket', async () => {
-  press('Remove', { isUnread: true })
+  press('Remove', { hasReader: true })
   new WebSocket('ws://localhost/remove/12')
   await vi.waitFor(() => expect(held()).toEqual(['Remove']))
   expect(out).toEqual([])
@@ -169,7 +169,7 @@ test('what a page has kept is asked about when the next one sends it', async () 
 })
 
 test('where somebody can read what a press does, nothing comes of it before they have, however harmless it is called', async () => {
-  press('18–19', { isUnread: true })
+  press('18–19', { hasReader: true })
   document.body.innerHTML = '<img src="/kuvat/ma-18.png">'
   const setAnew = vi.spyOn(document.images[0]!, 'src', 'set')
   gate.meet('image', 'GET', `${address}kuvat/ma-18.png`, '', 0, false)
@@ -201,9 +201,9 @@ test('what Chrome has stopped is pressed for once more, but never in the page th
     await vi.waitFor(() => expect(held()).toEqual(['Prices']))
     return (await gate.answer(gate.held()[0]!.id, 'look')).came
   }
-  press('Prices', { isUnread: true })
+  press('Prices', { hasReader: true })
   expect(await answerNow()).toBe('again')
-  press('Prices', { isUnread: true })
+  press('Prices', { hasReader: true })
   dispatchEvent(new Event('pagehide'))
   await arrive()
   expect(await answerNow()).toBe('out')
@@ -221,7 +221,7 @@ test('what a worker sends is kept out only once the user has refused it', async 
 test('what the page behind a press sends by itself waits too, unless the user has said yes to that press', async () => {
   const page = { url: address, text: 'Open a menu and the box is yours, £39.90' }
   const lead = async (say?: 'yes') => {
-    press('Menu', { isUnread: true, around: '£39.90', page })
+    press('Menu', { hasReader: true, around: '£39.90', page })
     if (say) {
       void post('/menu', { w: 3 })
       await vi.waitFor(() => expect(held()).toEqual(['Menu']))

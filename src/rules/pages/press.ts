@@ -34,8 +34,8 @@ export interface Press {
   isPictured?: true
   /** It stood out of sight, and the page was read on as far as that. */
   isFurtherOn?: true
-  /** Somebody can read what stands there, and nothing comes of the press before they have. */
-  isUnread?: true
+  /** Somebody reads what stands there, and nothing comes of the press before they have. It stays so once they have read it. */
+  hasReader?: true
   /** The thing that was pressed on the way there, such as one of a list. */
   about?: string
   /** The row that has opened this form, where others have a button of the same name. */
