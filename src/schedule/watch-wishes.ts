@@ -48,7 +48,8 @@ export const watch: Wish = {
     placeGiven(clause, chat) !== null ||
     site !== undefined ||
     (watch ? flightWatched(clause) !== '' || watchesFlight(what) || isSomeFlight(what) : isForNewsOfFlight(clause)) ||
-    isForNewsAtService(clause),
+    isForNewsAtService(clause) ||
+    isForNewMail(clause),
   needsNoOrder: (_, clause, chat) => placeGiven(clause, chat) !== null,
   // Who writes a block has understood whose mail is meant, and the words may not tell it.
   order: ({ site = '', what = '' }, clause, chat) => ({
@@ -99,5 +100,12 @@ function isForNewsAtService(clause: string): boolean {
     saysOnly(rest, 'remind', 'watch', 'once', 'whatever', 'newly', 'there', 'own', 'little')
   )
 }
+
+/** "Watch my Gmail inbox for new mail" */
+const isForNewMail = (clause: string): boolean =>
+  says(clause, 'watch') &&
+  says(clause, 'newly') &&
+  says(clause, 'mail') &&
+  saysOnly(clause, 'watch', 'newly', 'mail', 'own', 'sought', 'little')
 
 const onNews = new RegExp(`^(?:\\S+ ){1,4}(?:${sayingOf('ifOrWhen')}) `, 'iu')

@@ -24,7 +24,8 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
   if (renaming) return renaming
   if (names.length > 1) return deleteSeveral(message, names, paths)
   if (names.length === 0) return withoutName(message, paths, isAtHand)
-  const [before, after] = message.split(names[0]!).map(wordsOf) as [string[], string[]]
+  const plain = message.replace(noFile, ' ')
+  const [before, after] = plain.split(names[0]!).map(wordsOf) as [string[], string[]]
   const want = names[0]!.replace(/^\.\//, '')
   const path = called(paths, want)
   const words = [...before, ...after]

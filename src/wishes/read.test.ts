@@ -75,6 +75,7 @@ test.each([
   ['review my workload', 'records'],
   ['list my chats', 'chat'],
   ['watch a flight', 'watch'],
+  ['watch my Gmail inbox for new mail', 'watch'],
   ['what day is it', 'clock'],
   ['what day is the market?', ''],
   ["from now on you're called Max", 'rename'],

@@ -185,7 +185,8 @@ export const en = {
   newName: /to|into|as/u,
   isThere: /does|do|is|are|there|exist|exists|we|you|have|got/u,
   besideOrder: /you|me|us|i|want|need|to|like|let|have|and|now|just|only|also|then|hi|asked|ask|for/u,
-  besideFile: /the|a|an|my|our|file|files|of|whole|full|complete|entire|current|finished|called|named|again|once|more/u,
+  besideFile:
+    /the|a|an|my|our|here|file|files|of|whole|full|complete|entire|current|finished|called|named|again|once|more/u,
   inProject: /in|inside|from|of|part|the|this|my|that|project|build|zip|app|there|already|file/u,
   again: /now|again|too|for|me/u,
   behindFile: /as|a|file|here|out|once|more|not|no/u,
