@@ -38,6 +38,14 @@ test.each([
   expect([chat.title, Boolean(chat.pinned)]).toEqual(['Old', false])
 })
 
+test('“Rename the chat Rent to Flat” gives that name to no other one', () => {
+  freshState()
+  const [here, rent] = [savedChat('a', ['Hi']), savedChat('b', ['Hi'], { title: 'Rent' })]
+  state.chats = { a: here, b: rent }
+  const isSure = (text: string) => read(text, here).sure.length > 0
+  expect(['Rename the chat "Rent" to Flat', 'Rename this chat to Rent'].map(isSure)).toEqual([false, true])
+})
+
 test.each([
   ['Archive this chat', 'This chat is archived now.'],
   ['Archiviere diesen Chat', 'Dieser Chat ist jetzt archiviert.'],

@@ -131,6 +131,13 @@ const isOther = ({ which = '' }: Found, { title }: Chat) =>
   !saysOnly(which, 'it') &&
   which.toLowerCase() !== title.toLowerCase()
 
+/** "Rename the chat Rent to Flat" is no order for this one. */
+function beginsWithOther(name: string, here?: Chat): boolean {
+  const said = name.replace(/^[^\p{L}\p{N}]+/u, '').toLowerCase()
+  const isFirst = (title: string) => title.length > 2 && said.length > title.length && said.startsWith(title)
+  return Object.values(state.chats).some(({ id, title }) => id !== here?.id && isFirst(title.trim().toLowerCase()))
+}
+
 /** Some models leave out which chat is meant: "rename | Holiday", "move | Work". */
 function settles(found: Found): Found {
   const { way = '', which = '', name } = found
@@ -199,8 +206,9 @@ export const wishes: Wish[] = [
       ...['= talk take asks', '= talk rename asks', '= talk shelve asks', '= talk pin asks'],
       ...['pass talk', '= talk pass asks', 'open/start/make? newly writing'],
     ],
-    isSure: ({ what = '', place, newly }, clause) =>
+    isSure: ({ what = '', place, newly }, clause, chat) =>
       isName(what) &&
+      !beginsWithOther(what, chat) &&
       (newly === undefined || newOne.test(clause)) &&
       (place === undefined || says(clause, 'take', 'rename', 'shelve', 'pin', 'pass')) &&
       // "Who do you share this chat with?" asks what the app does.
