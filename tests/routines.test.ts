@@ -45,7 +45,7 @@ testOutside(
     )
     await opened.locator('[data-rail173="feed"]').click()
     await opened.locator('.feed-note', { hasText: 'Welcome to your Feed' }).waitFor()
-    await opened.getByLabel('What would you like to read about?').fill('Skating')
+    await opened.getByLabel('Feed brief').fill('Skating')
     await opened.getByRole('button', { name: 'Save' }).click()
     const note = opened.locator('.feed-note', { hasText: 'All twelve lakes' })
     await expect.poll(() => note.getByRole('link').getAttribute('href')).toBe('https://lakes.example/frozen')

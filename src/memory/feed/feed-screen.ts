@@ -47,10 +47,10 @@ import { DAY_MS } from '#rules/time/calendar'
 const feedOnly = ['feed104'] as const
 
 const formats = [
-  ['text', 'as a message'],
-  ['options', 'with reply buttons'],
-  ['letter', 'as a letter'],
-  ['widget', 'as a card to tick off'],
+  ['text', 'Send as a message'],
+  ['options', 'Send with reply buttons'],
+  ['letter', 'Send as a letter'],
+  ['widget', 'Send as a widget'],
 ] as const
 
 const reasons = [
@@ -62,9 +62,9 @@ const reasons = [
 ] as const
 
 const lacks = {
-  material: 'There is nothing to write from yet. Say above what interests you, or keep a goal.',
-  model: 'No new notes just now: your model has not answered. Try again in a while.',
-  news: 'Nothing new was found this time. Try again later, or say more about what interests you.',
+  material: 'There is nothing to write from yet. Say above what the Feed should write about, or keep a goal.',
+  model: 'No new notes just now — your model has not answered. Tap "Write new notes" to try again.',
+  news: 'No new notes just now — nothing new was found. Tap "Write new notes" to try again.',
 }
 
 /** The order in which this visit has found the notes. */
@@ -86,6 +86,7 @@ export function draw(): Markup {
   const notes = all.filter(({ title, body }) => search.holds(`${title} ${body}`))
   const none = search.query ? `No note has “${search.query}”.` : 'No notes yet.'
   return html`
+    <p class="setting-note">Short notes written for you. New notes appear here quietly — nothing buzzes you and nothing drops into a chat. Love the ones you like; skip the ones you do not want and say why.</p>
     ${feed.isOff && drawSwitch()}
     ${drawInstructions()}
     ${!isAsking() && drawTools()}
@@ -124,33 +125,42 @@ function drawSwitch(): Markup | null {
 }
 
 function drawInstructions(): Markup | null {
-  const { brief } = state.feed104
-  if (!isAsking()) {
-    const about = brief ? shorten(brief, 160) : 'Say what you want to read about'
-    return settingGroup('', [
-      rowWithButton(textRow({ title: 'What your Feed is about', about }), {
-        label: 'Edit',
-        about: 'what your Feed is about',
-        press: 'edit',
-        id: 'brief',
-      }),
-    ])
+  const { brief, briefAck173 } = state.feed104
+  const head = 'Prompt instructions'
+  const edit = { label: 'Edit', about: 'the prompt instructions', press: 'edit', id: 'brief' }
+  if (!isAsking() && briefAck173) {
+    const about = brief ? shorten(brief, 160) : 'No instructions yet — tap Edit to write what the Feed should cover.'
+    return settingGroup('', [rowWithButton(textRow({ title: head, about }), edit)])
   }
-  return html`<form class="feed-brief" data-key="brief" data-submit="saveBrief">
-    <p class="setting-note">Short notes written for you. New ones appear here quietly: nothing rings, and nothing drops into a chat.</p>
-    <label class="field">What would you like to read about?
-      <textarea class="input" id="feedBrief104" name="text" maxlength="${MAX_BRIEF104}" rows="3" dir="auto" placeholder="Ideas for my balcony garden, and what is new in space travel">${brief}</textarea>
-      <small>Vexora looks it up on the web and writes short notes, each with its source. Your goals and what you have told Vexora count too; temporary chats never do.</small>
-    </label>
-    <div class="setting-buttons"><button class="button primary">Save</button>${recordButton(brief ? 'Cancel' : 'Not now', 'leaveBrief', '', 'quiet')}</div>
+  const help = html`<p class="setting-note">Your feed is powered by the instructions below. Any edits that you make to this prompt will apply to future posts on the feed.</p>`
+  // It may have been said in a chat.
+  if (!isAsking())
+    return html`<section class="setting-group feed-brief" data-key="brief">
+      <h2>${head}</h2>
+      ${help}
+      <p class="as-written" dir="auto">${brief}</p>
+      <div class="setting-buttons">${recordButton('Edit', 'edit', 'brief')}${recordButton('Got it', 'leaveBrief', '', 'quiet')}</div>
+    </section>`
+  return html`<form class="setting-group feed-brief" data-key="brief" data-submit="saveBrief">
+    <h2>${head}</h2>
+    ${help}
+    <textarea class="input" id="feedBrief104" name="text" maxlength="${MAX_BRIEF104}" rows="3" dir="auto" aria-label="Feed brief" placeholder="What should the Feed write about?">${brief}</textarea>
+    <p class="setting-note">Vexora looks it up on the web and writes short notes, each with its source. Your goals and what you have told Vexora count too; temporary chats never do.</p>
+    <div class="setting-buttons"><button class="button primary">Save</button>${recordButton('Cancel', 'leaveBrief', '', 'quiet')}</div>
   </form>`
 }
 
 function drawSuggestions(drafts: readonly FeedDraft[]): Markup | null {
-  if (drafts.length === 0) return null
+  // The button that looks again isn't there yet.
+  if (drafts.length === 0 && isAsking()) return null
   const more = areAllShown ? 0 : drafts.length - fewDrafts
   return html`<section class="setting-group" data-key="suggestions">
     <h2>Suggestions for you</h2>
+    <p class="setting-note">${
+      drafts.length > 0
+        ? 'Notes Vexora prepared from your goals and tracked items. Accept one to have it sent to your chat, or skip it and say why.'
+        : 'Nothing waiting — tap "Check for suggestions" to look again.'
+    }</p>
     <div class="feed-notes">
       ${drafts.slice(0, areAllShown ? drafts.length : fewDrafts).map(drawDraft)}
       ${more > 0 && html`<div>${recordButton(`Show ${more} more`, 'allDrafts', '', 'quiet')}</div>`}
@@ -162,7 +172,7 @@ function drawDraft({ id, title, body }: FeedDraft): Markup {
   return html`<article class="feed-note" data-key="${id}">
     <h3 dir="auto">${title}</h3>
     <p dir="auto">${body}</p>
-    <div class="feed-choice">${recordButton('Send to my chat', 'accept', id)}${choice('How to send it', formats)}</div>
+    <div class="feed-choice">${recordButton('Accept', 'accept', id)}${choice('How to send it', formats)}</div>
     <div class="feed-choice">${recordButton('Skip', 'skip', id)}${choice('Why skip it', reasons)}</div>
   </article>`
 }
@@ -208,13 +218,16 @@ function moveButton(way: 'up' | 'down', sign: string, { id, title }: FeedPost, i
 }
 
 function statusLine(): string {
-  const { lastGen, isOff, brief } = state.feed104
+  const { lastGen, isOff, posts } = state.feed104
   const lack = lackOfNotes()
   if (isWriting()) return 'New notes come as soon as your model has nothing else to do.'
   if (lack) return lacks[lack]
-  if (!lastGen) return brief ? 'No notes have been written yet.' : ''
-  const next = !isOff && `next ones around ${dayWord(Math.max(lastGen + DAY_MS, Date.now()))}`
-  return line(`Last notes written ${dayWord(lastGen)}`, next)
+  if (!lastGen)
+    return posts.length > 0
+      ? 'Your Feed has notes — tap "Write new notes" to add more.'
+      : 'No notes in your Feed yet — tap "Write new notes".'
+  const next = `next check around ${dayWord(Math.max(lastGen + DAY_MS, Date.now()))} (an estimate, not a promise).`
+  return line(`Last notes written ${dayWord(lastGen)}`, !isOff && next)
 }
 
 /** What was hidden for good has its way back here. */
