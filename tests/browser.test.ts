@@ -137,8 +137,14 @@ testOutside(
     plan('39 euros', { action: 'click', element: 'Order it' })
     plan('Order 815', { action: 'done', answer: 'Order 815 placed', proofs: [{ goal: 1, quote: 'Order 815 placed' }] })
     await ask(page, 'OK, order it')
+    // Whatever the words leave out can be seen, for as long as it is asked.
+    const part = page.getByRole('img', { name: 'Picture of the part of the page that this is about' })
+    await part.click()
+    await page.locator('#lbImg').waitFor()
+    await page.keyboard.press('Escape')
     await page.getByRole('button', { name: 'Yes, do it' }).click()
     await answer(page, 'Order 815 placed')
+    expect(await part.count()).toBe(0)
     expect(books).toEqual(['/ Ann', '/order Ann'])
 
     world.page('http://family.example/', invitation)

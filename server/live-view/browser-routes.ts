@@ -205,8 +205,9 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/shot',
-    route<'/shot'>(async (context, { sessionId }) => {
+    route<'/shot'>(async (context, { sessionId, held }) => {
       const { tab } = sessionIn(context, sessionId)
+      if (held !== undefined) return tab.pictureFor(Number(held))
       const picture = await tab.during((page) => withoutSecrets(page, () => tab.pictures.take()), 12_000)
       return picture ?? (await tab.pictures.take())
     }),

@@ -2,7 +2,7 @@ import { setTimeout as rest } from 'node:timers/promises'
 import type { ElementHandle, FileChooser, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/press'
 import { hostOf } from '#rules/pages/question-before-sending'
-import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
+import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState, PartPictured } from '#rules/wire/live-view-routes'
 import { closedWay } from '../outside/way-out'
 import { serverSays } from '../says'
 import { inTurns, longestAct } from './act/one-after-another'
@@ -10,7 +10,7 @@ import { openPageAsks } from './act/page-asks'
 import type { Shown } from './act/press'
 import { followRest } from './act/until-quiet'
 import { openEntries } from './as-whom/entries'
-import { followSecrets } from './as-whom/keep-secrets'
+import { followSecrets, withoutSecrets } from './as-whom/keep-secrets'
 import { openKnownAt, type WayOut } from './as-whom/known-at'
 import { openLeading, type Who } from './as-whom/lead-on'
 import type { Unsaid } from './as-whom/unsaid'
@@ -22,11 +22,13 @@ import type { SayAhead } from './gate/waiting-questions'
 import { netOf } from './hold/all-requests'
 import { type Gate, openGate, type Where } from './hold/hold-requests'
 import { keepPage } from './hold/hold-windows'
+import { inTime } from './in-time'
 import { comesWithoutForm, historyOf, loadAgain } from './load-again'
 import { leaveFailure, troubleOf } from './load-failures'
 import { openPictures, type Pictures } from './pictures'
 import { openPile } from './pile'
 import { Refusal } from './refusal'
+import { pictureAround } from './seen/as-it-stands'
 import { lookOn } from './seen/look-on'
 import { openShownSoFar, type ShownSoFar } from './seen/shown-so-far'
 import { addressOf } from './seen/snapshot'
@@ -90,6 +92,8 @@ export interface Tab {
   /** It waits to be left, and can't be read meanwhile. */
   isStuck(): boolean
   answer(id: number, say: SayAhead): Promise<HeldAnswered['came']>
+  /** What whoever is asked that would see in the page: as it is now, or was when something was pressed that has been done already. */
+  pictureFor(question: number): Promise<PartPictured>
   /** The file field that was clicked last and still waits. */
   chooser(): FileChooser | null
   forgetChooser(): void
@@ -103,6 +107,8 @@ export interface Size {
 }
 
 const longestLoad = 25_000
+/** In milliseconds. A press waits no longer for its picture. */
+const longestLook = 2000
 const longestGoing = { waitUntil: 'commit', timeout: longestLoad } as const
 
 export async function openTab(
@@ -190,6 +196,20 @@ export async function openTab(
     touch,
   )
 
+  let isOrdered = false
+  let lookedAt: ElementHandle<Element> | null = null
+  let atPress: PartPictured | null = null
+  const look = (page: Page, mayReadBack: boolean) =>
+    withoutSecrets(page, () => pictureAround(page, lookedAt, mayReadBack))
+  /** Afterwards many a form is empty, or another page is there. */
+  const seenFirst =
+    (press: Deed): Deed =>
+    async (page, readFirst) => {
+      // Of what is typed only the end counts.
+      if (!knownAt.driven()?.isTyping) atPress = await inTime(look(page, isOrdered), longestLook)
+      return press(page, (news, goOn) => readFirst(news, seenFirst(goOn)))
+    }
+
   const wants = () => {
     const listed = downloads.list()
     const downloaded = listed.filter(({ state }) => state === 'done').length
@@ -240,6 +260,7 @@ export async function openTab(
 
   async function keepTo(sites: readonly string[] | undefined, isOrder = false): Promise<void> {
     const own = pile.layers.flatMap(({ page }) => (isNobodys(page) ? [] : page))
+    isOrdered = isOrder
     knownAt.keepTo(sites, isOrder, own)
     await Promise.all(own.map((page) => gates.get(page)?.keep(sites !== undefined)))
   }
@@ -423,7 +444,10 @@ export async function openTab(
     arrived: deeds.arrived,
     rested: deeds.rested,
     touch,
-    pressRead: presses.press,
+    pressRead(press, control) {
+      lookedAt = control ?? null
+      return presses.press(seenFirst(press), control)
+    },
     async drive(press, where, isByHand = true) {
       // What a window has sent that has closed itself was still to be told.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
@@ -434,6 +458,8 @@ export async function openTab(
       // A window that is written by the page below has no address of its own.
       const url = address ?? pile.layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
       const seen = { url, title, text, headings, elements, ...more }
+      atPress = null
+      lookedAt = null
       if (press) onlooker.work()
       drivenIn = press ? page : undefined
       const now = press && { ...press, page: seen }
@@ -474,6 +500,14 @@ export async function openTab(
       const isInTheWay = isGivenAway && page !== pile.layers[0]?.page && hostOf(addressOf(page)) === asked?.to
       if (say === 'no' && isInTheWay) await closePage(page)
       return came
+    },
+    async pictureFor(question) {
+      const one = heldNow().find(({ id }) => id === question)
+      if (!one) throw new Refusal('NOT_FOUND', 'Nobody is asked that any more.')
+      const isNow = one.isAhead || one.isByPage || one.isSince || !atPress
+      const picture = isNow ? await during((page) => look(page, true), longestLook) : atPress
+      if (!picture) throw new Refusal('PAGE', "That page can't be seen now.")
+      return picture
     },
     chooser: () => chooser?.opened ?? null,
     forgetChooser() {

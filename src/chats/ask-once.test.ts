@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { answerInWords } from '#chats/answer-in-words'
 import { askOnce74, cancelPendingAsks74, isAsking, resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
+import { pictureBeside } from '#chats/picture-beside'
 import { noteTyping } from '#chats/writing/composer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -51,6 +52,31 @@ test('what the user has corrected comes with the answer', async () => {
   resolveAsk74(cards()[0]!.id, 'yes', { to: 'Bob', other: 'x' })
   expect(await answer).toEqual({ choice: 'yes', fields: { to: 'Bob', subject: 'Hi' } })
   expect(cards()[0]!.fields).toEqual({ to: 'Bob', subject: 'Hi' })
+})
+
+test('what a question is about can be seen until it is answered, and stands in no saved chat', async () => {
+  const picture = 'data:image/jpeg;base64,AA'
+  const ends = [(id: string) => resolveAsk74(id, 'yes'), () => cancelPendingAsks74(chat.id)]
+  for (const end of ends) {
+    let come = (_: string) => {}
+    void askOnce74(chat, { text: 'Order it?', buttons, picture: Promise.resolve(picture) })
+    void askOnce74(chat, { text: 'And this?', buttons, picture: new Promise((done) => (come = done)) })
+    await vi.advanceTimersByTimeAsync(0)
+    const [first, second] = cards()
+      .slice(-2)
+      .map(({ id }) => id) as [string, string]
+    expect([pictureBeside(first), pictureBeside(second), JSON.stringify(state).includes(picture)]).toEqual([
+      picture,
+      '',
+      false,
+    ])
+    end(first)
+    end(second)
+    // It comes too late.
+    come(picture)
+    await vi.advanceTimersByTimeAsync(0)
+    expect([first, second].map(pictureBeside)).toEqual(['', ''])
+  }
 })
 
 test('without a place for the question the answer is no, and after ten minutes a yes is none', async () => {

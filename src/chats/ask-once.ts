@@ -2,6 +2,7 @@ import { hearAnswers } from '#chats/ask-elsewhere'
 import { answeredNow, messageKey } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import type { ConfirmCard } from '#chats/messages/message-fields'
+import { showBeside, takeAway } from '#chats/picture-beside'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
@@ -25,6 +26,8 @@ interface Ask {
   outsideText?: true
   /** The message whose work asks: with that its question ends. */
   of?: string
+  /** What it is about, as somebody sees it. Empty where nothing can be seen. It may come after the words. */
+  picture?: Promise<string>
 }
 
 export interface EditableAsk extends Ask {
@@ -63,7 +66,7 @@ export const ASK_EXPIRY_MS125 = 600_000
 export function askOnce74(chat: Chat | null, ask: EditableAsk): Promise<Answer>
 export function askOnce74(chat: Chat | null, ask?: Ask): Promise<string | null>
 export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAsk> = {}): Promise<Answer> {
-  const { kind = '', text = '', buttons = [], editable = [], outsideText, of } = ask
+  const { kind = '', text = '', buttons = [], editable = [], outsideText, of, picture } = ask
   const card: ConfirmCard = {
     id: newId('ask74_'),
     kind,
@@ -78,6 +81,11 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
         multiline,
       })),
   }
+  void picture?.then((one) => {
+    if (!one || card.resolved) return
+    showBeside(card.id, one)
+    if (chat && waiting.has(card.id)) save(chat)
+  })
   const post = async () => chat && postAssistant20(chat, text, { confirm74: card, ...(outsideText && { outsideText }) })
   // Where nothing is asked, nothing is allowed.
   if (!(await guard('Asking in a chat', post, null)) || !chat) return 'deny'
@@ -170,6 +178,7 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
   if (!ask) return false
   const { chat, approvalId, answer } = ask
   waiting.delete(id)
+  takeAway(id)
   unmark(ask)
   const card = cardOf(chat, id)
   const { editable = [], buttons = [] } = card ?? {}
@@ -206,6 +215,7 @@ export function cancelPendingAsks74(chatId: string, of?: string): void {
   for (const [id, ask] of asks) {
     const { chat, approvalId, answer } = ask
     waiting.delete(id)
+    takeAway(id)
     unmark(ask)
     const card = cardOf(chat, id)
     if (card) card.resolved = 'expired'

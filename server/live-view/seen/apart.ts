@@ -6,6 +6,7 @@ import { isGuide, isOutOfSight, isPictured, paintedNear } from './around'
 import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
 import { aroundInPage, lookInPage } from './in-page'
+import { partAround } from './part-around'
 
 /**
  * What reads a page runs apart from its scripts, which may have changed what each call gives there: everybody would see the one thing, and we would be told
@@ -13,7 +14,7 @@ import { aroundInPage, lookInPage } from './in-page'
  */
 const works = {
   ...{ look: lookInPage, findWords, keep: keepNode },
-  ...{ around: aroundInPage, isGuide, isOutOfSight, isPictured, paintedNear },
+  ...{ around: aroundInPage, partAround, isGuide, isOutOfSight, isPictured, paintedNear },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
   cookies: () => Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!.get!.call(document) as string,

@@ -7,6 +7,7 @@ import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/con
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
+import { pictureFor } from '#browser/run/picture-for-question'
 import { onlyReason, type Reading, readHeld, saysAlong } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import {
@@ -287,7 +288,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const ask = async (first: string, one: Asked | undefined, name: string) => {
     const told = one && (await inTheirLanguage(job, { ...one, lines: withFewTicked(one.lines, more) }))
     const text = told ? withConditions(told, behind, job) : question
-    const consent = { question: [first, text].filter(Boolean).join(' '), name }
+    const consent = { question: [first, text].filter(Boolean).join(' '), name, picture: () => pictureFor(job, id) }
     return mayDo(message, run, answers, { ...consent, ...(!isAgreed && one === whole && alike) })
   }
   const since = Date.now()

@@ -43,7 +43,7 @@ export async function mayDo(
   message: Message,
   run: Run,
   answers: Answers,
-  { question, name, kind = '', isForAll = false, otherwise }: Consent,
+  { question, name, kind = '', isForAll = false, otherwise, picture }: Consent,
 ): Promise<boolean | null> {
   if (answers.no.has(name)) return false
   if (answers.yes.has(name) || answers.yes.has(kind)) return true
@@ -53,14 +53,22 @@ export async function mayDo(
     { id: 'deny', label: words('question.no') },
     ...(answers.kinds.has(kind) ? [{ id: 'all', label: words('question.all') }] : []),
   ]
-  const answer = await whileAsking(message, run, question, async () => {
+  let seen = Promise.resolve('')
+  const look = async () => {
+    if (!picture) return
+    seen = picture()
+    // What comes later is shown then.
+    await Promise.race([seen, pause(longestLook)])
+  }
+  const ask = async () => {
     const chat = chatOf(message)
     // It tells in the words of a page what that does.
-    const ask = { kind: 'browser-step', text: question, buttons, outsideText: true, of: messageKey(message) } as const
-    const answer = await askOnce74(chat, ask)
+    const asked = { kind: 'browser-step', text: question, buttons, outsideText: true, of: messageKey(message) } as const
+    const answer = await askOnce74(chat, { ...asked, picture: seen })
     if (chat && answer === null) await untilAnswered(chat.id, run)
     return answer
-  })
+  }
+  const answer = await whileAsking(message, run, question, ask, look)
   if (run.stopped) return false
   answers.isSilent = answer === 'expired'
   if (answer === null || answer === 'expired') return null
@@ -78,6 +86,8 @@ export async function mayDo(
 }
 
 const betweenLooks = 1000
+/** In milliseconds. No question waits longer for its picture. */
+const longestLook = 300
 
 async function untilAnswered(chatId: string, run: Run): Promise<void> {
   do await pause(betweenLooks, run.stop.signal).catch(() => undefined)
@@ -135,10 +145,11 @@ function whileAsking<Answer>(
   run: Run,
   question: string,
   ask: () => Promise<Answer>,
+  getReady: () => Promise<void> = async () => undefined,
 ): Promise<Answer | null> {
   const chatId = chatOf(message)?.id ?? ''
   const before = questions.get(chatId) ?? Promise.resolve()
-  const mine = before.then(() => (run.stopped ? null : askNow(message, run, question, ask)))
+  const mine = before.then(getReady).then(() => (run.stopped ? null : askNow(message, run, question, ask)))
   questions.set(
     chatId,
     mine.catch(() => undefined),

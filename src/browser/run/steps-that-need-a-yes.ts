@@ -26,6 +26,8 @@ export interface Consent {
   isForAll?: boolean
   /** What becomes of it after a no, where more than that goes on. */
   otherwise?: string
+  /** What it is about, as it stands when the user is asked. */
+  picture?: () => Promise<string>
   /** It lets a site watch the user, and the task can do without that. */
   isTracking?: true
 }

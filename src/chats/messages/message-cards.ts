@@ -2,7 +2,8 @@ import { cardBeside, lineOfSource } from '#chats/card-beside'
 import { archiveCard, badge, counted } from '#chats/lists/badges'
 import type { ConfirmCard } from '#chats/messages/message-fields'
 import { addPieces, whenRowStands } from '#chats/messages/row-parts'
-import { chatsSays, stepIn } from '#chats/says'
+import { pictureBeside } from '#chats/picture-beside'
+import { type ChatsSays, chatsSays, stepIn } from '#chats/says'
 import { DEVICE_VISION } from '#core/config'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
@@ -163,7 +164,7 @@ addPieces({
     }
     // It is asked since a stranger may want it, so nobody is led to a yes.
     const advised = kind.startsWith('pasted') ? buttons.length - 1 : 0
-    return html`<div class="card confirm74">${question}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
+    return html`<div class="card confirm74">${question}${asItStands(pictureBeside(id), chatsSays(chat, message))}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
       (button, place) =>
         html`<button type="button" class="button${place === advised ? ' primary' : ''}" data-confirm74="${id}" data-choice74="${button.id}">${button.label}</button>`,
     )}</div></div>`
@@ -198,6 +199,11 @@ whenRowStands((row, message) => {
   const data = canvas && chartOf(message)
   if (canvas && data) renderChart68(canvas, data)
 })
+
+/** Much of what is set in a page is only drawn there. */
+const asItStands = (picture: string, says: ChatsSays) =>
+  picture &&
+  html`<figure class="as-it-stands"><button type="button" data-open-shot title="${says('picture.enlarge')}"><img src="${picture}" alt="${says('picture.of')}"></button><figcaption class="card-note">${says('picture.check')}</figcaption></figure>`
 
 export const hiddenPassword: string = '•'.repeat(10)
 

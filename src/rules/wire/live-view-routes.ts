@@ -140,6 +140,17 @@ export interface PictureTaken extends PagePicture {
   ok: true
 }
 
+/** The same with `held`, the number of a question: the part of the page that this is about. */
+export interface PartToPicture extends TabNamed {
+  held: number
+}
+export interface PartPictured extends PagePicture {
+  /** The control that is asked about, from the upper left corner of the picture. */
+  pressed?: { x: number; y: number; w: number; h: number }
+  /** What isn't in view with it, from top to bottom. */
+  above?: PagePicture[]
+}
+
 /**
  * GET `/stream?sessionId=&targetId=` gives events, each one line `data: ` with a `StreamedPicture` as JSON. A page that
  * stands still sends none, only lines that begin with ":". It ends with the session.
@@ -610,7 +621,7 @@ export interface LiveViewAnswers extends VaultAnswers {
   '/failover': SessionReplaced
   '/view': ViewRenewed
   '/close': Done
-  '/shot': PictureTaken
+  '/shot': PictureTaken & PartPictured
   '/act': Acted
   '/upload': FileParked
   '/browser-history': Done

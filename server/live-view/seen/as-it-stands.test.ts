@@ -1,0 +1,91 @@
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { controlNamed } from '#rules/pages/page-controls'
+import type { CodeRun, PartPictured, SnapshotTaken } from '#rules/wire/live-view-routes'
+import { type BrowserApp, plain, startBrowserApp } from '../../../tests/support/browser-app'
+import { type Eyes, openEyes } from '../../../tests/support/eyes'
+
+let app: BrowserApp
+let eyes: Eyes
+beforeAll(async () => {
+  app = await startBrowserApp()
+  eyes = await openEyes(inject('shell'))
+})
+afterAll(() => Promise.all([eyes.close(), app.end()]))
+
+async function visit(text: string) {
+  app.world.says('noodles.example', ({ method }) =>
+    method === 'GET' ? { text, headers: { 'Content-Type': 'text/html' } } : { text: '{}' },
+  )
+  const { sessionId } = await app.open('http://noodles.example/', plain)
+  const task = { filled: [], order: 'first', reads: true }
+  const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, { task, ...more })
+  const heldNow = async () => (await act('ping')).state.held?.[0]?.id
+  return {
+    act,
+    async press(name: string) {
+      const { i, text } = controlNamed((await act<SnapshotTaken>('snapshot')).snapshot, name)!
+      await act('click', { element: i, elementText: text })
+    },
+    async answer(say: string) {
+      await act('answer', { held: await heldNow(), say })
+    },
+    async picture(): Promise<PartPictured> {
+      await expect.poll(heldNow).toBeDefined()
+      return (await app.ask('/shot', { sessionId, held: await heldNow() })).json() as Promise<PartPictured>
+    },
+  }
+}
+
+const order = `<button onclick="fetch('/order', { method: 'POST', body: 'soup=3' }); turn()">Order</button>`
+
+/** The size is a dot that the page draws, and goes from the large one to the small one by itself as soon as it is ordered. */
+const noodles = `<!doctype html><style>i { display: inline-block; width: 40px; height: 40px; border-radius: 50%; border: 1px solid } .on { background: red }</style>
+  <div style="height: 3000px">News</div><section><h2>Soup</h2><p><i></i> For one</p><p style="margin-top: 300px"><i class="on"></i> For four</p>${order}</section><div style="height: 3000px">Contact</div>
+  <script>const turn = () => document.querySelectorAll('i').forEach((one) => one.classList.toggle('on'))</script>`
+
+test('whoever is asked sees what is set as it will be pressed, and as it was when it has been', async () => {
+  const page = await visit(noodles)
+  /** How far down the dot is, in thousandths. */
+  const dot = async ({ image }: PartPictured) => JSON.parse(await eyes.see(image)).y
+  await page.press('Order')
+  const { pressed, w, h, ...before } = await page.picture()
+  expect(await dot({ ...before, w, h })).toBeGreaterThan(500)
+  // The control is in it, and the page isn't.
+  expect([h < 1000, pressed!.y > 300, pressed!.y + pressed!.h < h, pressed!.x + pressed!.w < w]).toEqual(
+    Array(4).fill(true),
+  )
+  await page.act('runcode', { code: 'turn()' })
+  expect(await dot(await page.picture())).toBeLessThan(500)
+
+  await page.answer('look')
+  // By now the page shows the large one again.
+  expect(await dot(await page.picture())).toBeLessThan(500)
+})
+
+test('a form that is longer than the window is seen from its head on, and its page stays where it was', async () => {
+  const page = await visit(
+    `<!doctype html><form onsubmit="return false"><h2>Soup</h2><i style="display: block; width: 40px; height: 40px; background: red"></i><div style="height: 1200px">Salt</div>${order}</form><div style="height: 3000px">Contact</div>`,
+  )
+  await page.press('Order')
+  const place = async () => (await page.act<CodeRun>('runcode', { code: 'scrollY' })).result
+  const before = await place()
+  const { above = [], h } = await page.picture()
+  expect(above.reduce((sum, one) => sum + one.h, h)).toBeGreaterThan(1250)
+  expect(JSON.parse(await eyes.see(above[0]!.image)).found).toBe(true)
+  expect([Number(before) > 500, await place()]).toEqual([true, before])
+})
+
+test('a password that its page shows is dots in the picture', async () => {
+  const pictures = new Set<string>()
+  for (const secret of ['heron-71', 'otter-25']) {
+    const page = await visit(
+      `<!doctype html><input type="password" placeholder="Password"><button onclick="document.querySelector('input').type = 'text'">Show</button>${order}`,
+    )
+    const { i } = controlNamed((await page.act<SnapshotTaken>('snapshot')).snapshot, 'Password')!
+    await page.act('type', { element: i, text: secret, task: undefined })
+    await page.act('runcode', { code: `document.querySelector('input').type = 'text'; document.activeElement.blur()` })
+    await page.press('Order')
+    pictures.add((await page.picture()).image)
+  }
+  expect(pictures.size).toBe(1)
+})

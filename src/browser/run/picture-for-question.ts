@@ -1,0 +1,54 @@
+import type { Job } from '#browser/run/one-run'
+import { lvPost5 } from '#relay/live-view'
+import type { PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
+
+const patience = 5000
+const quality = 0.85
+/** In pixels of the page, around the control. One of the two colours can be seen on any ground. */
+const frame = { room: 5, corner: 8, lines: [['#fff', 6] as const, ['#d6006c', 3] as const] }
+
+/**
+ * The part of the page that a question is about, with all that is set there: many a site only draws that, and then no words of ours tell it. Empty where it
+ * can't be seen.
+ */
+export async function pictureFor({ task, run }: Job, question: number): Promise<string> {
+  // In their own Chrome they have the page itself.
+  if (task.mcMode19 || !task.sessionId) return ''
+  const asked: PartToPicture = { sessionId: task.sessionId, held: question }
+  const part = await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)
+  return part?.image ? drawn(part).catch(() => part.image) : ''
+}
+
+/** In one picture. Nobody has to look for what is pressed. */
+async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<string> {
+  if (above.length === 0 && !pressed) return last.image
+  const parts = [...above, last]
+  const bitmaps = await Promise.all(
+    parts.map(async ({ image }) => createImageBitmap(await (await fetch(image)).blob())),
+  )
+  const scale = bitmaps[0]!.width / last.w
+  const { room, corner, lines } = frame
+  // It may lie at the very edge of the window.
+  const beyond = pressed ? Math.max(0, pressed.y + pressed.h + 2 * room - last.h) * scale : 0
+  const [width, height] = [bitmaps[0]!.width, bitmaps.reduce((sum, one) => sum + one.height, beyond)]
+  const surface = Object.assign(document.createElement('canvas'), { width, height })
+  const pen = surface.getContext('2d')!
+  pen.fillStyle = '#fff'
+  pen.fillRect(0, 0, width, height)
+  let down = 0
+  for (const one of bitmaps) {
+    pen.drawImage(one, 0, down)
+    down += one.height
+  }
+  if (pressed) {
+    pen.translate(0, down - bitmaps.at(-1)!.height)
+    pen.scale(scale, scale)
+    for (const [strokeStyle, lineWidth] of lines) {
+      Object.assign(pen, { strokeStyle, lineWidth })
+      pen.beginPath()
+      pen.roundRect(pressed.x - room, pressed.y - room, pressed.w + 2 * room, pressed.h + 2 * room, corner)
+      pen.stroke()
+    }
+  }
+  return surface.toDataURL('image/jpeg', quality)
+}
