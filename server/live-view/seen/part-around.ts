@@ -11,9 +11,10 @@ export interface Part {
 
 /**
  * Runs apart in the page: what somebody looks at who decides about a control. That is all of the page where it is short, or else its form, or about a
- * screen from a heading on, since what has been chosen mostly stands above. First it is read back by so much.
+ * screen from a heading on, since what has been chosen mostly stands above. First it is read back by so much. Without a control it is what is in view.
  */
-export function partAround(control: Element | null, back: number): Part {
+export function partAround(pressed: unknown, back: number = 0): Part {
+  const control = pressed instanceof Element ? pressed : null
   const edge = 12
   const page = document.documentElement
   const above = (one: Element) => one.parentElement ?? (one.getRootNode() as Partial<ShadowRoot>).host ?? null
