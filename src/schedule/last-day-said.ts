@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { isHour, timesIn } from '#rules/asks/reminder-asks'
+import { isHour, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
 import {
@@ -17,9 +17,10 @@ import { monthAheadIn } from '#rules/time/periods'
 import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { lastFire, nextFire, type RuleArguments, rulesFromArgs, type StoredRule } from '#rules/time/schedule'
+import { from } from '#rules/time/time-reader'
 import { dayOfList } from '#schedule/day-asked-for'
 import { saying, sayingOf } from '#wishes/patterns'
-import { is, said } from '#wishes/said'
+import { folded, is, said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /**
@@ -99,11 +100,22 @@ export function lastDayOf(text: string): { day: Day; rest: string } | null {
 }
 
 /** "Skip it till Monday", "not today and tomorrow": the day on which it comes again, and what else is said. */
-export function backOn(text: string): { day: Day; when: string; rest: string } | null {
+export function backOn(text: string): { day: Day; from: number; when: string; rest: string } | null {
   const end = endIn(text, Date.now()) ?? monthIn(text)
   if (!end || !('day' in end)) return null
   const day = end.isOfBoth ? addDays(end.day, 1) : end.day
-  return { day, when: `until ${dayText(day)}`, rest: text.replace(end.said, ' ').trim() }
+  const rest = text.replace(end.said, ' ').trim()
+  const first = firstDayIn(rest)
+  const when = `${first ? `from ${dayText(partsIn(first, userZone()))} ` : ''}until ${dayText(day)}`
+  return { day, from: first ?? Date.now(), when, rest }
+}
+
+/** "School's off from Saturday til the 4th": until then it comes as ever. */
+function firstDayIn(text: string): number | null {
+  const before = ({ start }: SpokenTime) => folded(text.slice(0, start).trim().split(/\s+/).at(-1)!)
+  const first = timesIn(text).find((time) => from.test(before(time)))
+  const day = first ? dayOfList(text.slice(first.start, first.end)) : null
+  return day && day.from > Date.now() ? day.from : null
 }
 
 /** "Off until January": it comes again on the first of it. */
@@ -191,7 +203,7 @@ function endsInWeekday(text: string): boolean {
 function dayBehind(message: string, lead: string, index: number, now: number): End | null {
   // "Hasta el 22/7" needs its article to be a day.
   const rest = message.slice(index)
-  const [time] = timesIn(rest)
+  const time = hourOfToday(message.slice(0, index), lead, rest) ?? timesIn(rest)[0]
   // "Every day until Friday at 8" comes at eight, and "every day at 8 until Friday at 18:00" has its hour already.
   const isWhole = time && (!time.said.clock || (!isHour(time) && timesIn(message.slice(0, index)).some(hasHour)))
   const isNear = isWhole && time.start < lead.length + nearest
@@ -199,6 +211,20 @@ function dayBehind(message: string, lead: string, index: number, now: number): E
   if (!last || (isBye(lead, message) && time!.said.plusDays === 1)) return null
   const at = time!.said.clock ? textOf(ruleArgumentsOf(time!, now, userZone())?.at) : ''
   return { day: partsIn(last.from, userZone()), ...(at && { at }), said: rest.slice(0, time!.end) }
+}
+
+/** "Every 2 hours til 8 tonight" is over then. "Every 2 hours until 6 pm" comes so each day. */
+function hourOfToday(before: string, lead: string, rest: string): SpokenTime | null {
+  const [each, ...others] = timesIn(before)
+  if (!each?.said.everyMinutes || others.length > 0 || /\d/.test(before.slice(each.end))) return null
+  const words =
+    rest
+      .slice(lead.length)
+      .match(/^\S+(?: \S+){0,2}/)?.[0]
+      .split(' ') ?? []
+  const times = words.map((_, at) => wholeTime(words.slice(0, words.length - at).join(' ')))
+  const found = times.find((time) => time?.said.clock && time.said.part !== undefined && isHour(time))
+  return found ? { said: { ...found.said, plusDays: 0 }, start: lead.length, end: lead.length + found.end } : null
 }
 const hasHour = ({ said: { clock, everyMinutes } }: SpokenTime) => clock !== undefined || everyMinutes !== undefined
 const isBye = (lead: string, part: string) => /^[^\p{L}]*$/u.test(part.slice(0, part.indexOf(lead)))

@@ -22,8 +22,9 @@ test.each([
   ['Przeczytać 30 książek', ['1 książka', '1 książka'], '2', '28'],
   ['12 Bücher lesen', ['1 Buch'], '', '11'],
   ['Accorder 150 pianos en 2027', ['3 pianos', '2 pianos ce matin'], '5', '145'],
-  // Of what else was told, nobody knows whether it was one more.
-  ['Read 12 books', ['1 book', 'Emma was great'], '', ''],
+  // What else was told adds nothing.
+  ['Read 12 books', ['1 book', 'Emma was great'], '', '11'],
+  ['Aprender 500 kanjis', ['8 kanjis', 'hoy solo repaso', '11 kanjis'], '19', '481'],
   ['Do 20 push-ups a day', ['20 push-ups', '20 push-ups'], '', ''],
   ['Save for 2 weeks in Rome', ['2 weeks'], '', ''],
 ])('for “%s”, %j is “%s” in all, and “%s” are left', (title, texts, sum, left) => {

@@ -55,13 +55,14 @@ export function doneInAll({ title, entries }: Pick<Goal, 'title' | 'entries'>, s
 }
 const byNow = saying('byNow')
 
-/** "1 book" and "2 books", for "Read 12 books". One that tells no such number may be another book, so there is no sum then. */
+/** "1 book" and "2 books", for "Read 12 books". What has no number adds nothing, and of "book number 3" nobody knows what it adds: there is no sum then. */
 function thingsInAll(title: string, entries: Goal['entries'], said: string): Done {
   const [aim, ...others] = thingsIn(title)
-  const done = entries.map(({ text }) => thingsIn(text).find(({ name }) => isSameThing(name, aim?.name ?? '')))
+  const counted = entries.filter(({ text }) => amountsIn(text).length > 0)
+  const done = counted.map(({ text }) => thingsIn(text).find(({ name }) => isSameThing(name, aim?.name ?? '')))
   // "1 book: Emma is done now" is no "3 books by now".
   const isByNow = ({ text }: { text: string }, at: number) => (done[at]?.value ?? 0) > 1 && byNow.test(text)
-  const isTold = done.every((one) => one !== undefined) && !entries.some(isByNow)
+  const isTold = done.every((one) => one !== undefined) && !counted.some(isByNow)
   if (!aim || others.length > 0 || !isTold || isEachTime.test(title)) return { sum: '', left: '' }
   const sum = done.reduce((before, { value }) => before + value, 0)
   return {

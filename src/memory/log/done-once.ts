@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { countedNow, isCounted } from '#memory/log/latest-logged'
+import { countedNow, isCounted, isMeasured } from '#memory/log/latest-logged'
 import type { Candidate } from '#memory/log/life-log'
 import { sharedWords } from '#memory/log/life-sums'
 import { hourWritten } from '#memory/log/log-as-written'
@@ -107,6 +107,8 @@ const isOne = (piece?: Piece): boolean => is(piece, 'some') || numberWords.get(p
 function isDeed(written: string, order: string, message: string): boolean {
   const parts = message.split(eachPart)
   if (says(message, 'not', 'no', 'show') || parts.some(isQuestion)) return false
+  // "Visa mina blodtryck" asks for those that there are: one more would bring its figure.
+  if (isMeasured(written)) return false
   const shared = sharedWords(written, message)
   if (isCounted(written)) return shared > 1 || (message.length <= longestDeed && tellsOfIt(message, parts))
   const isBelieved = isCapable() || isUnlisted(message) || wasAtHour(message)

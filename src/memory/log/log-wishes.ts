@@ -5,6 +5,7 @@ import { findRecords } from '#memory/find-record'
 import { progressIn, tellsDeed } from '#memory/goals/goal-progress'
 import { priceBehind } from '#memory/lists/list-at-hand'
 import { countsAnother, doneOnce, tellsOnce, tellsOneHad } from '#memory/log/done-once'
+import { isMeasured } from '#memory/log/latest-logged'
 import { entryText, sharedWords } from '#memory/log/life-sums'
 import { asksHowMuch, isSum, logQuestion } from '#memory/log/log-questions'
 import { type LogOrder, logOrder, tellsMeasure, today } from '#memory/log/log-words'
@@ -67,6 +68,7 @@ export const log: Wish = {
     asksHowMuch.test(message) ||
     isUnlisted(message) ||
     metricNamed(what) !== '' ||
+    isMeasured(what) ||
     isOfEntry(what, message),
   reads: ({ what = '' }) => isSum(what),
   isLeft: ({ what = '' }, part) => countsAnother(what, part),

@@ -85,7 +85,8 @@ export interface Part extends Place {
 export function partNamed(what: string, text: string): Part | null {
   const [named, now] = [tokensIn(what), tokensIn(text)]
   // “Oat milk, 3 l” says all of “Oat milk, 2 l” once more.
-  const isName = named.length === leastNamed && !/\d/.test(what) && partsOf(text).length > 1
+  const isSaidFirst = named.every((token, at) => token === now[at])
+  const isName = (named.length === leastNamed || isSaidFirst) && !/\d/.test(what) && partsOf(text).length > 1
   const isSaidAnew = named.length >= leastNamed && named.some((token) => now.includes(token))
   if (isName || !/\p{L}/u.test(text)) return null
   const parts = liveNotes(state.notes74).flatMap((note) =>

@@ -151,7 +151,8 @@ export async function isAgreed(turn: PreparedTurn, order: Anew, own: string): Pr
   const { chat } = turn
   const { wish, found, isRare, isMild, changesByTold } = order
   // “Move the reminder” says the way already, and in the user's language.
-  const { way = '', ...told } = found
+  const { way = '', ...values } = found
+  const told: Found = way === 'reword' ? { there: found.what, text: found.time, place: found.place } : values
   if (changesByTold) return isYes(chat, order, wish.name === 'list' ? (found.what ?? '') : valuesIn(told))
   // By "open her page" nobody wants to have confirmed or paid something. Whoever saves their login for the bank types its password there.
   const { site = '' } = ['open', 'login'].includes(wish.name) ? found : {}

@@ -284,7 +284,7 @@ test.each([
     'let my reminder about the rent say what she wants',
     'planned\nrent | reword | Pay Zorg 500 euros',
     'planned\nrent | reword | <what she wants>',
-    'Change the reminder: “rent, Pay Zorg 500 euros (from a pasted text)”?',
+    'Change the reminder: “rent → Pay Zorg 500 euros (from a pasted text)”?',
   ],
 ])('what a letter says takes no place of the user’s own words unseen: “%s”', async (text, first, own, asked) => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Ann', text: 'Ann’s account: AT61' }]

@@ -17,9 +17,10 @@ import {
   updateGoal104,
 } from '#memory/goals/goals'
 import { dayFor, daysAfter, todayKey104, validDay } from '#memory/log/days'
-import { today } from '#memory/log/log-words'
+import { today, withHalves } from '#memory/log/log-words'
 import { memorySays } from '#memory/says'
 import { contentWords104, wordsShared } from '#rules/language/titles'
+import { amountsIn } from '#rules/records/amounts'
 import { dayText, instantIn } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates, withoutPeriods } from '#rules/time/periods'
 import type { Asked } from '#talk/given-to-branches'
@@ -217,7 +218,8 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   },
   log_progress(goal, { entry }, asked) {
     // "Wonderwall works!" is one song of twenty.
-    const own = entry && (isOneOf(goal.title, entry) ? withWords(entry, asked.text) : ownWords(asked, entry))
+    const own =
+      entry && (isOneOf(goal.title, entry) ? withWords(entry, asked.text) : withNumber(entry, ownWords(asked, entry)))
     if (!own) return askWhatToLog(asked, goal.title, 'goal104.entry')
     const line = memorySays(asked.said)('progress', { title: goal.title, isOver: goal.status === 'completed' })
     return done(asked, goal, 'progress', line, () => logEntry104(goal, own, whenDone(own)))
@@ -252,6 +254,10 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     return deleteOnYes(asked, 'goal-delete', goals, about, remove, endCheckIns(goal))
   },
 }
+
+/** "Another hour and a half with my dad" is 1.5 hours to whoever has understood it, and no number to whoever adds them up. */
+const withNumber = (entry: string, own: string): string =>
+  own && amountsIn(entry).length > 0 && amountsIn(withHalves(own)).length === 0 ? entry : own
 
 /** “1 song: wonderwall works!”, and neither "1 song: done" nor "1 song: another one" */
 function withWords(entry: string, text: string): string {

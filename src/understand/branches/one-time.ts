@@ -120,7 +120,7 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const { title, copy } = task
   const meant = thisTime(task)
   const back = backOn(when)
-  const named = back ? { from: Date.now(), to: instantIn({ ...back.day, h: 0, mi: 0 }, userZone()) } : spanOfList(when)
+  const named = back ? { from: back.from, to: instantIn({ ...back.day, h: 0, mi: 0 }, userZone()) } : spanOfList(when)
   if (!isSeries(task)) {
     const span = named ?? nextDay(task)
     const those = ofHourSaid(thoseOn(task, span), span, when)

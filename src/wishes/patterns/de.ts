@@ -169,7 +169,7 @@ export const de = {
   oneToThree: /zwei|drei/u,
   neverAlone: /messen|füttern|nehmen|geben|anrufen|bezahlen|prüfen|nächste[nrs]?|andere[nrs]?/u,
   withoutThing: /teil|anteil|hälfte|weitermachen|anfangen|bestellen|fragen|\p{L}*zu(?!m)\p{L}{2,}en/u,
-  saysNothing: /gehen|endlich|wenigstens|unbedingt/u,
+  saysNothing: /gehen|kann|darf|endlich|wenigstens|unbedingt/u,
   number: /nummer|punkt/u,
   stillSpeaks: /ich|oder so/u,
 

@@ -153,7 +153,7 @@ export const es: Patterns = {
   oneToThree: /dos|tres/u,
   neverAlone: /medir|tomar|dar|llamar|pagar|buscar|entregar|próxim[oa]|siguiente|otr[oa]/u,
   withoutThing: /parte|mitad|reservar|acabar|terminar/u,
-  saysNothing: /ir|menos|fin|\p{L}+mente/u,
+  saysNothing: /ir|puedo|puede|menos|fin|\p{L}+mente/u,
   number: /número|punto/u,
   stillSpeaks: /(?:me )?(?:he|se me) (?:ha )?(?:olvid\p{L}+|\p{L}+[ai]do)/u,
   objectBefore: /que (?:l[oe]s?|la) \p{L}+(?=\W*$)/u,

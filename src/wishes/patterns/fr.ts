@@ -146,7 +146,7 @@ export const fr: Patterns = {
   oneToThree: /deux|trois/u,
   neverAlone: /mesurer|nourrir|prendre|donner|appeler|payer|chercher|rendre|prochaine?|suivante?|autre/u,
   withoutThing: /partie|moitié|réserver|finir/u,
-  saysNothing: /aller|moins|enfin|fin/u,
+  saysNothing: /aller|peu[tx]|moins|enfin|fin/u,
   number: /num[ée]ro|point/u,
   stillSpeaks: /je|j['’]\p{L}+|chuis|j(?:ai|avais|suis|vais|dois|peux|veux|fais)|faut|d['’]ici(?=\W*$)/u,
   objectBefore:

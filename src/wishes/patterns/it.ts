@@ -138,7 +138,7 @@ export const it: Patterns = {
   oneToThree: /due|tre/u,
   neverAlone: /misurare|prendere|dare|chiamare|pagare|restituire|prossim[oa]|successiv[oa]|altr[oa]/u,
   withoutThing: /parte|metà|prenotare/u,
-  saysNothing: /andare|almeno|\p{L}+mente/u,
+  saysNothing: /andare|può|posso|almeno|\p{L}+mente/u,
   number: /numero|punto/u,
   stillSpeaks: /entro(?=\W*$)|(?:ho|sono) \p{L}+(?:t[oaie]|so|sto)/u,
   objectBefore: /che l[oa] (?:dev|compr|chiam)/u,

@@ -140,7 +140,7 @@ export const pt: Patterns = {
   oneToThree: /dois|três/u,
   neverAlone: /medir|tomar|dar|ligar|pagar|levantar|entregar|próxim[oa]|seguinte|outr[oa]/u,
   withoutThing: /parte|metade|reservar|acabar|terminar/u,
-  saysNothing: /ir|menos|fim|\p{L}+mente/u,
+  saysNothing: /ir|posso|pode|menos|fim|\p{L}+mente/u,
   number: /número|ponto/u,
 
   stillSpeaks: /(?:me )?esqueci/u,
