@@ -42,6 +42,8 @@ test('a chat from a file is opened as history, and says when it was cut', async 
   messages[0]!.content = 'a'.repeat(25_000)
   await fromFile({ format: 'vexora-chat-export/1', title: ' Trip ', messages })
   expect(openChat()).toMatchObject({ title: 'Trip', imported129: true })
+  expect(byId('sharedBanner159').className).not.toContain('hidden')
+  expect(byId('sharedBannerText159').textContent).toContain('This chat came in a file.')
   expect(openChat()!.messages.at(-1)).toMatchObject({ role: 'user', content: 'Line 199' })
   expect(byId('toastWrap132').textContent).toContain('only its first 200 messages were imported.')
   expect(byId('toastWrap132').textContent).toContain('Very long messages were shortened.')

@@ -1,5 +1,5 @@
 import { importParsedChat129 } from '#chats/sharing/chat-from-elsewhere'
-import type { SharedBy } from '#chats/sharing/shared-chat'
+import { beginAtBanner, type SharedBy } from '#chats/sharing/shared-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { toast132 } from '#kit/dialogs'
@@ -45,6 +45,7 @@ function importChat(data: unknown, sharedBanner159: SharedBy): Imported {
   const parsed = parseChatExport129(data, Date.now())
   if (!parsed.ok) return parsed
   const chat = importParsedChat129(parsed.title, parsed.messages, { sharedBanner159 })
+  beginAtBanner(chat, sharedBanner159)
   const cuts = [
     parsed.isCut && `This chat is long — only its first ${parsed.messages.length} messages were imported.`,
     parsed.isShortened && 'Very long messages were shortened.',

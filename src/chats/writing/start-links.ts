@@ -1,7 +1,6 @@
 import { createBeside } from '#chats/chat'
 import { importChatUrl129 } from '#chats/sharing/import'
 import { shareNote76 } from '#chats/sharing/share-note'
-import { beginAtBanner } from '#chats/sharing/shared-chat'
 import { writeInComposer } from '#chats/writing/composer'
 import { repaint } from '#core/shows'
 import { takeParameter } from '#kit/page'
@@ -25,7 +24,5 @@ export async function checkShareDeepLink159(): Promise<void> {
   const id = takeParameter('share') ?? ''
   if (!/^[a-z\d]{12}$/i.test(id)) return
   const imported = await importChatUrl129(`${RELAY65}/share/${id}`)
-  if (!imported.ok) return shareNote76(imported.error)
-  if (!imported.chat) return
-  beginAtBanner(imported.chat, 'kv')
+  if (!imported.ok) shareNote76(imported.error)
 }
