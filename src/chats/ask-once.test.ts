@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerInWords } from '#chats/answer-in-words'
-import { askOnce74, cancelPendingAsks74, isAsking, resolveAsk74 } from '#chats/ask-once'
+import { askOnce74, cancelPendingAsks74, hasPicture, isAsking, resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { pictureBeside } from '#chats/picture-beside'
 import { noteTyping } from '#chats/writing/composer'
@@ -70,6 +70,8 @@ test('what a question is about can be seen until it is answered, and stands in n
       '',
       false,
     ])
+    // On the Status screen nobody sees it.
+    expect(state.approvals105.list.filter(({ id }) => hasPicture(id)).length).toBe(1)
     end(first)
     end(second)
     // It comes too late.

@@ -2,7 +2,7 @@ import { hearAnswers } from '#chats/ask-elsewhere'
 import { answeredNow, messageKey } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import type { ConfirmCard } from '#chats/messages/message-fields'
-import { showBeside, takeAway } from '#chats/picture-beside'
+import { pictureBeside, showBeside, takeAway } from '#chats/picture-beside'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
@@ -134,6 +134,11 @@ export function isAsking(chatId: string | null): boolean {
 /** By the ids of their cards. */
 export function asksIn(chatId: string | null): [id: string, ask: Waiting][] {
   return Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && !hasExpired(ask))
+}
+
+/** Its card shows what it is about, so it has to be answered there. */
+export function hasPicture(approvalId: string): boolean {
+  return Array.from(waiting).some(([id, ask]) => ask.approvalId === approvalId && pictureBeside(id) !== '')
 }
 
 /** The Status screen lists what waits in all chats, and answers with the first button or a no. */

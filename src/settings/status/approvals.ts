@@ -1,3 +1,4 @@
+import { hasPicture } from '#chats/ask-once'
 import type { Approval } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -19,8 +20,9 @@ export function drawApprovals(): Markup {
 
 function waitingRow(approval: Approval): Markup {
   const { id, title, chatId, at, isCut } = approval
-  // Nobody allows what they can't read to its end.
-  const [word, press, of] = isCut ? (['Read it all', 'openChat', chatId] as const) : (['Allow', 'allow', id] as const)
+  // Nobody allows what they can't read to its end, or see.
+  const [word, press, of] =
+    isCut || hasPicture(id) ? (['Read it all', 'openChat', chatId] as const) : (['Allow', 'allow', id] as const)
   const buttons = [entryButton(word, press, of, 'primary'), entryButton('Deny', 'deny', id)]
   return entryRow({
     key: id,
