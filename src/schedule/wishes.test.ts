@@ -443,7 +443,6 @@ test.each([
   'Set two alarms',
   'Stell mir zwei Wecker für morgen',
   'remind me übernächsten Dienstag um 8 an die Blutabnahme',
-  'ricordami dopodomani alle sei meno un quarto di chiamare nonna',
   'me lembra às dez pras seis de buscar a Ana',
   'recuérdame de este lunes en ocho a las 10 llamar al seguro',
   'remind me at 8 and at 8 tomorrow morning to stretch',
@@ -498,6 +497,12 @@ test.each([
   'can the dentist reminder come on Friday instead?',
   'Kevin wrote "can you bring my drill back on Sunday at 9?", remind me of that',
 ])('"%s" is left to a model', (text) => expect(told(text)).toBe(''))
+
+test('“alle sei meno un quarto” is a quarter to six', () => {
+  expect(told('ricordami dopodomani alle sei meno un quarto di chiamare nonna')).toBe(
+    'Chiamare nonna | 2026-06-12 17:45',
+  )
+})
 
 test.each([
   ['Erinner mich um halb fünf, den Verband zu wechseln', ''],

@@ -17,6 +17,7 @@ import { isKeptHere } from '#memory/record-wishes'
 import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { isQuestion, saysOnly } from '#wishes/answers'
+import { leansOnTalk } from '#wishes/leans-on-talk'
 import { saying, sayingOf } from '#wishes/patterns'
 import { endsInIt, pointsBack } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
@@ -114,7 +115,12 @@ export const list: Wish = {
     // "Also I need to renew the car tax, put that down as something to do": a model leaves out what is only told around it.
     if (
       says(task ?? name, 'task') &&
-      (says(name, 'whatever') || mayBeSeveral(what) || tellsBeside(what) || is(said(what).pieces[0], 'and', 'tells'))
+      (says(name, 'whatever') ||
+        mayBeSeveral(what) ||
+        tellsBeside(what) ||
+        is(said(what).pieces[0], 'and', 'tells') ||
+        // "My bit" and "the first three" were told before.
+        (what !== '' && leansOnTalk(what, clause)))
     )
       return false
     const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)

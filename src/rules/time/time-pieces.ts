@@ -57,6 +57,10 @@ const eachOfThem = /(?<!\p{L})(?:on|every|each|all|most|some|both|and|or|me|us|o
 const eleven = /^once\s+(?:de(?:l|\s+la)?|y|menos|horas?|minutos?|d[ií]as?|semanas?|meses|años|en\s+punto)(?!\p{L})/u
 const leadsToEleven = /(?<!\p{L})(?:las?|el|los|d[ií]a|en|de|y|cada)\s+$/u
 
+/** "Alle due", "dalle sei": elsewhere, what is due is no number, and "sei" is "you are". */
+const italianHour = /^(?:due|sei)(?!\p{L})/u
+const leadsToItalianHour = /(?<!\p{L})(?:d?alle|le|ore)\s+$/u
+
 /** In letters. What tells "the sun" from a Sunday stands right before it. */
 const longestLead = 40
 
@@ -96,6 +100,10 @@ export function piecesOf(text: string): Piece[] {
     const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(before))
     const isOwn = isMine.test(rest) ? !spanish.test(before) : isMy.test(rest) && !isEnglish().is
     const isOnce = /^once(?!\p{L})/u.test(rest) && !eleven.test(rest) && !leadsToEleven.test(before)
+    if (italianHour.test(rest) && leadsToItalianHour.test(before)) {
+      take(3, { words: [{ sense: 'number', value: rest.startsWith('due') ? 2 : 6 }] })
+      continue
+    }
     const isEve =
       /^eve(?!\p{L})/u.test(rest) && !(text[at] === 'e' && isEvening.test(rest) && leadsToEvening.test(before))
     const form = isOwn || isSun || isSitting || isOnce || isEve ? undefined : formAt(rest)
@@ -156,7 +164,8 @@ function numberAt(rest: string, before: string): { length: number; piece: Partia
     )
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
-  if (written) {
+  // “Um 9.45.” and “alle 9.10.” are at the end of a sentence.
+  if (written && Number(written[2]) <= 12 && !(leadsToClock.test(before) && !written[3])) {
     const [found, d, mo, y] = written
     return { length: found.length, piece: { date: { d: Number(d), mo: Number(mo), y: Number(y ?? 0) } } }
   }
@@ -182,6 +191,8 @@ function numberAt(rest: string, before: string): { length: number; piece: Partia
     piece: { words, ...(plain[2] && { isOrdinal: true as const }), ...(withoutColon && { withoutColon }) },
   }
 }
+
+const leadsToClock = /(?<!\p{L})(?:um|at|à|alle|ore|às|las)\s+$/u
 
 /** "I owe him 18. Put it on my list" names no 18th, as "der 18. passt" and "Zahnarzt 18. um 10" do. */
 const endsSentence = (behind: string, before: string): boolean =>

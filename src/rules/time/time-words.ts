@@ -188,7 +188,7 @@ const rows: readonly Row[] = [
   ['around', { 0: 'around' }],
   [
     'oclock',
-    { 0: "o'clock, oclock, uhr, h, heures, heure, en punto, in punto, em ponto, horas, 点, 點, 点钟, 點鐘, 时" },
+    { 0: "o'clock, oclock, uhr, h, heures, heure, en punto, in punto, em ponto, horas, uur, 点, 點, 点钟, 點鐘, 时" },
   ],
   [
     'beforeHour',
@@ -204,8 +204,8 @@ const rows: readonly Row[] = [
     'afterHour',
     {
       30: 'y media, et demie, e mezza, e mezzo, e meia, 半',
-      15: 'y cuarto, et quart, e un quarto, 一刻',
-      [-15]: 'menos cuarto, moins le quart, meno un quarto',
+      15: 'y cuarto, et quart, e un quarto, e um quarto, 一刻',
+      [-15]: 'menos cuarto, moins le quart, meno un quarto, menos um quarto',
     },
   ],
   ['half', { 0: 'am, a.m., a.m', 12: 'pm, p.m., p.m' }],
@@ -213,12 +213,12 @@ const rows: readonly Row[] = [
     'part',
     {
       [morning]: `first thing in the morning, first thing, in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana, esta mañana,
-      de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 今早`,
+      de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 今早, 's ochtends, 's morgens, rano`,
       [noon]: `at noon, noon, midday, at midday, at lunch, at lunchtime, at lunch time, mittag, am mittag, mittags, in der mittagspause, a mediodía, al mediodía,
-      mediodía, à midi, midi, à l'heure du déjeuner, a mezzogiorno, mezzogiorno, all'ora di pranzo, ao meio-dia, meio-dia, na hora do almoço, 中午`,
+      mediodía, à midi, midi, à l'heure du déjeuner, a mezzogiorno, mezzogiorno, all'ora di pranzo, ao meio-dia, meio-dia, na hora do almoço, 中午, w południe`,
       [afternoon]: `in the afternoon, this afternoon, afternoon, nachmittag, am nachmittag, nachmittags, por la tarde, de la tarde,
-      de l'après-midi, après-midi, l'après-midi, del pomeriggio, nel pomeriggio, pomeriggio, da tarde, à tarde, de tarde, 下午`,
-      [evening]: `in the evening, this evening, evening, eve, abend, am abend, abends, du soir, soir, soirs, le soir, di sera, della sera, stasera, sera, sere, 傍晚`,
+      de l'après-midi, après-midi, l'après-midi, del pomeriggio, nel pomeriggio, pomeriggio, da tarde, à tarde, de tarde, 下午, 's middags, po południu`,
+      [evening]: `in the evening, this evening, evening, eve, abend, am abend, abends, du soir, soir, soirs, le soir, di sera, della sera, stasera, sera, sere, 傍晚, 's avonds, wieczorem`,
       [night]:
         'tonight, tonite, 2nite, heute nacht, esta noche, noche, noches, ce soir, stanotte, di notte, hoje à noite, esta noite, da noite, à noite, noites, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
       [midnight]:
@@ -228,9 +228,9 @@ const rows: readonly Row[] = [
   [
     'day',
     {
-      0: "today, 2day, heute, heut, hoy, aujourd'hui, oggi, hoje, 今天",
-      1: 'tomorrow, tmrw, tmr, tmw, tomoz, 2moro, 2morrow, tomorow, tommorow, tommorrow, morgen, mañana, demain, domani, amanhã, 明天',
-      2: 'the day after tomorrow, day after tomorrow, übermorgen, pasado mañana, après-demain, dopodomani, depois de amanhã, 后天, 後天',
+      0: "today, 2day, heute, heut, hoy, aujourd'hui, oggi, hoje, vandaag, dziś, dzisiaj, 今天",
+      1: 'tomorrow, tmrw, tmr, tmw, tomoz, 2moro, 2morrow, tomorow, tommorow, tommorrow, morgen, mañana, demain, domani, amanhã, jutro, 明天',
+      2: 'the day after tomorrow, day after tomorrow, übermorgen, pasado mañana, après-demain, dopodomani, depois de amanhã, overmorgen, pojutrze, 后天, 後天',
       // "Hier" alone is "here" in German.
       [-1]: 'yesterday, last night, gestern, letzte nacht, ayer, anoche, hier à, hier vers, hier matin, hier soir, ieri, ontem, 昨天, 昨晚',
       [-2]: 'the day before yesterday, day before yesterday, vorgestern, anteayer, antier, avant-hier, avantieri, anteontem, 前天',
@@ -239,13 +239,13 @@ const rows: readonly Row[] = [
   [
     'weekday',
     {
-      1: 'monday, mon, montag, lunes, lundi, lunedì, segunda-feira, na segunda, a de segunda, o de segunda, 周一, 星期一, 礼拜一',
-      2: 'tuesday, tue, tues, dienstag, martes, mardi, martedì, terça-feira, terça, 周二, 星期二, 礼拜二',
-      3: 'wednesday, wed, weds, mittwoch, miércoles, mercredi, mercoledì, quarta-feira, na quarta, a de quarta, o de quarta, 周三, 星期三, 礼拜三',
-      4: 'thursday, thu, thur, thurs, donnerstag, jueves, jeudi, giovedì, quinta-feira, na quinta, a de quinta, o de quinta, 周四, 星期四, 礼拜四',
-      5: 'friday, fri, freitag, viernes, vendredi, venerdì, sexta-feira, na sexta, a de sexta, o de sexta, 周五, 星期五, 礼拜五',
-      6: 'saturday, sat, samstag, sonnabend, sábado, samedi, sabato, 周六, 星期六, 礼拜六',
-      7: 'sunday, sun, sonntag, domingo, dimanche, domenica, 周日, 星期日, 星期天, 周天',
+      1: 'monday, mon, montag, lunes, lundi, lunedì, segunda-feira, na segunda, a de segunda, o de segunda, 周一, 星期一, 礼拜一, maandag, poniedziałek, poniedziałku',
+      2: 'tuesday, tue, tues, dienstag, martes, mardi, martedì, terça-feira, terça, 周二, 星期二, 礼拜二, dinsdag, wtorek, wtorku',
+      3: 'wednesday, wed, weds, mittwoch, miércoles, mercredi, mercoledì, quarta-feira, na quarta, a de quarta, o de quarta, 周三, 星期三, 礼拜三, woensdag, środa, środę, środy',
+      4: 'thursday, thu, thur, thurs, donnerstag, jueves, jeudi, giovedì, quinta-feira, na quinta, a de quinta, o de quinta, 周四, 星期四, 礼拜四, donderdag, czwartek, czwartku',
+      5: 'friday, fri, freitag, viernes, vendredi, venerdì, sexta-feira, na sexta, a de sexta, o de sexta, 周五, 星期五, 礼拜五, vrijdag, piątek, piątku',
+      6: 'saturday, sat, samstag, sonnabend, sábado, samedi, sabato, 周六, 星期六, 礼拜六, zaterdag, sobota, sobotę, soboty',
+      7: 'sunday, sun, sonntag, domingo, dimanche, domenica, 周日, 星期日, 星期天, 周天, zondag, niedziela, niedzielę, niedzieli',
     },
   ],
   [
@@ -263,18 +263,18 @@ const rows: readonly Row[] = [
   [
     'month',
     {
-      1: 'january, jan, januar, jänner, enero, ene, janvier, janv, gennaio, janeiro',
-      2: 'february, feb, februar, feber, febrero, février, févr, febbraio, fevereiro',
-      3: 'march, mar, märz, marzo, mars, março',
-      4: 'april, apr, abril, abr, avril, avr, aprile',
-      5: 'may, mai, mayo, maggio, maio',
-      6: 'june, jun, juni, junio, juin, giugno, junho',
-      7: 'july, jul, juli, julio, juillet, juil, luglio, julho',
-      8: 'august, aug, agosto, août',
-      9: 'september, sep, sept, septiembre, septembre, settembre, setembro',
-      10: 'october, oct, oktober, okt, octubre, octobre, ottobre, outubro',
-      11: 'november, nov, noviembre, novembre',
-      12: 'december, dec, dezember, dez, diciembre, dic, décembre, déc, dicembre, dezembro',
+      1: 'january, jan, januar, jänner, enero, ene, janvier, janv, gennaio, janeiro, januari, stycznia',
+      2: 'february, feb, februar, feber, febrero, février, févr, febbraio, fevereiro, februari, lutego',
+      3: 'march, mar, märz, marzo, mars, março, maart, marca',
+      4: 'april, apr, abril, abr, avril, avr, aprile, kwietnia',
+      5: 'may, mai, mayo, maggio, maio, mei, maja',
+      6: 'june, jun, juni, junio, juin, giugno, junho, czerwca',
+      7: 'july, jul, juli, julio, juillet, juil, luglio, julho, lipca',
+      8: 'august, aug, agosto, août, augustus, sierpnia',
+      9: 'september, sep, sept, septiembre, septembre, settembre, setembro, września',
+      10: 'october, oct, oktober, okt, octubre, octobre, ottobre, outubro, października',
+      11: 'november, nov, noviembre, novembre, novembro, listopada',
+      12: 'december, dec, dezember, dez, diciembre, dic, décembre, déc, dicembre, dezembro, grudnia',
     },
   ],
   [

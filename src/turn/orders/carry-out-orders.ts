@@ -18,6 +18,8 @@ import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
 import { untilSought } from '#turn/keep-sent-files'
 import { tellOnce } from '#turn/orders/tell-once'
+import { isSteered } from '#turn/others/of-own-words'
+import { keptNow, tellAltered } from '#turn/others/tell-altered'
 import { tellUnseenBeside } from '#turn/others/unseen-in-files'
 import { mayChange } from '#understand/branches/own-wish'
 import { applyUnderstanding20 } from '#understand/carry-out'
@@ -60,6 +62,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     }
     const before = lastSaid(chat)
     const records = guard('Looking at the records', recordsNow, null)
+    const kept = isSteered(turn) ? guard('Reading what is kept', () => keptNow(turn.text), null) : null
     await deed.makesRoom?.()
     const cleared = deed.makesRoom && guard('Looking at the records', recordsNow, null)
     // Read only now: what it says to do depends on what is there.
@@ -74,7 +77,10 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     // After a Stop in between, both would be gone.
     if (cleared && id && isSame(cleared, recordsNow())) await takeBackWhatCame(id)
     const line = lastSaid(chat)
-    if (line && line !== before) await noteOn(line, deed, turn)
+    if (line && line !== before) {
+      if (kept) guard('Telling what was altered', () => tellAltered(line, kept, turn.text), undefined)
+      await noteOn(line, deed, turn)
+    }
     if (dispatch.handled) {
       done = { ...done, ...dispatch }
       turn.done = [...(turn.done ?? []), block ?? text]

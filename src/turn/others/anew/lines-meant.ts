@@ -157,6 +157,8 @@ function linesFor(
     if (says(named, 'contents') && 2 * lines.filter(({ text }) => /\d/.test(text)).length <= lines.length)
       return { lines: [] }
     // “Tent” is no part of “240 euros, 199 from Friday”.
+    // "Log both" adds up what was told, and no number to call.
+    if (wish.keeps === 'figures' && says(named, 'several')) return { lines: [] }
     const isChosen = open.some(isChoice) || thingsOfFirst(lines, first).length === 1
     return { lines: isChosen ? lines : [] }
   }
@@ -178,6 +180,17 @@ function linesFor(
     return { lines: timed.length < 2 ? partsOf((text) => [{ text }], named, turn) : timed }
   }
   return { lines: isOneOfThem ? partsOf(wholeThingsOf, named, turn) : [] }
+}
+
+/** "Put the reading in my calendar": when it begins, as the letter has it. Of several, the user's words say which, or else the time that a model has taken from there. */
+export function timeOfEvent(order: Written, first: Found, own: string, turn: Reading): Shown | undefined {
+  const lines = partsOf(eachTimeOf, namedIn(order), turn).filter(({ isEnd }) => !isEnd)
+  const [only, ...others] = lines
+  if (!only || others.length === 0) return only
+  const meant = linesSaid(order, lines, first, { own, before: '', areAnswers: false })?.meant ?? []
+  // Of "both", each has its own name.
+  const those = meant.length > 1 ? holding(first.what ?? '', meant) : meant
+  return (those.length > 0 ? those : lines).find((line) => those.length === 1 || isAtTimeOf(line, order, first))
 }
 
 /** "Bring her the flowers", of where two people live: whoever has read all has taken one of these. */
@@ -215,7 +228,8 @@ function wholeThingsOf(sentence: string) {
   const starts = eachThingOf(sentence).map((thing) => sentence.indexOf(thing))
   return starts.map((start, at) => ({ text: sentence.slice(start, starts[at + 1]).replace(/[\s,;]+$/, '') }))
 }
-const isChoice = (gap: string) => !isThat(gap) || says(asPointed(gap), 'several')
+/** "Both" are some of these, and "those" are what was told. */
+const isChoice = (gap: string) => !isThat(gap) || (says(asPointed(gap), 'several') && !says(asPointed(gap), 'it'))
 
 /** Those of the answer that speaks of what the user names, each by itself. Where none does, or they name nothing, it is the latest. */
 function partsOf(

@@ -1,18 +1,22 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
-import { timesIn } from '#rules/asks/reminder-asks'
+import { beforeWhat, isDayBefore, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, textOf } from '#rules/text'
+import { dayOf, dayText, wallText, wallTimeOf } from '#rules/time/calendar'
+import { isSameOnDial } from '#rules/time/said-time'
 import { eachClause, lastRead } from '#turn/orders/as-read'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
+import { timeOfEvent } from '#turn/others/anew/lines-meant'
 import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
-import { isDayTold, startTold } from '#turn/others/anew/time-read'
+import { momentOf, timesTold } from '#turn/others/anew/time-read'
 import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
+import type { Written } from '#wishes/blocks'
 import { meansTold } from '#wishes/pointing'
 import type { Found } from '#wishes/wish'
 
@@ -57,8 +61,35 @@ export const valuesOf = (values = ''): Values => recordOf(parseModelJson(values)
 export const titleOf = ({ values }: Found): string =>
   textOf(Object.entries(valuesOf(values)).find(([name]) => titles.includes(name))?.[1])
 
+/** "Saturday", of a fair next week */
+const isDayAlone = (time: string): boolean => {
+  const day = hasGap(time) ? null : wholeTime(time)
+  return day !== null && day.said.weekdays !== undefined && !day.said.clock
+}
+
+/** When a new event begins, the letter says, before any day that a model has written. What the user has said themselves, or what was looked up just now, stays. */
+function startTold(own: Values, read: Values, said: string, turn: Reading): unknown {
+  const [time, written, what] = [textOf(own.start), textOf(read.start), titleOf({ values: JSON.stringify(own) })]
+  const isOpen = own.start === undefined || (hasGap(time) && !isBefore(asPointed(time)))
+  const isOfDay = isDayAlone(time) && hasGap(what)
+  const otherwise = isDayAlone(time) && !isOfDay ? time : read.start
+  if (!(isOpen || isOfDay) || hasReadNew(turn)) return otherwise
+  const order = {
+    wish: { name: 'reminder' },
+    found: { time: isOfDay ? `<${time}>` : time || '<it>', what },
+  } as unknown as Written
+  const line = timeOfEvent(order, { time: written, what: titleOf({ values: JSON.stringify(read) }) }, said, turn)
+  const { days = [], clocks = [] } = (line && timesTold(line.time ?? line.text)) || {}
+  const at = wallTimeOf(momentOf(written))
+  const [day, clock = at] = [dayOf(days[0] ?? ''), clocks[0]]
+  if (!day || !clock) return isOfDay && !line ? time : otherwise
+  const isThen = at !== null && dayText(day) === dayText(at) && isSameOnDial(clock, at)
+  return isThen ? read.start : wallText({ ...day, h: clock.h, mi: clock.mi })
+}
+const isBefore = (time: string): boolean => isDayBefore(time) || beforeWhat(time) !== null
+
 /** What a service takes. Before it changes anything there, the user sees it. */
-export const valuesFrom: Filler = ({ value, first, order, turn }) => {
+export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => {
   const { chat } = turn
   const [own, read] = [valuesOf(value), valuesOf(first)]
   const isNew = /^(?:create|add)/i.test(order.found.op ?? '')
@@ -78,13 +109,7 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
   const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), textOf(own[name]), chat)
 
-  // It was looked up just now, or the user has read when that is.
-  const named = titleOf({ values: value })
-  const isTimeOpen = own.start === undefined || isPointing(textOf(own.start))
-  const start =
-    isTimeOpen && read.start !== undefined && !hasReadNew(turn)
-      ? startTold(textOf(read.start), isPointing(named) ? '' : named, chat)
-      : read.start
+  const start = isNew ? startTold(own, read, said, turn) : read.start
 
   /** What only the first order has */
   const isAdded = (name: string) =>
@@ -93,8 +118,8 @@ export const valuesFrom: Filler = ({ value, first, order, turn }) => {
     (name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name))
 
   const asSaid = (name: string) =>
-    name === 'start' && isDayTold(textOf(own[name]), textOf(read[name]), chat)
-      ? read[name]
+    name === 'start' && isDayAlone(textOf(own[name]))
+      ? start
       : isNew && titles.includes(name)
         ? (!isShared && nameAsRead(textOf(own[name]), textOf(read[name]), chat)) || calledAlone(textOf(own[name]))
         : own[name]

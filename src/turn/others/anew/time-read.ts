@@ -30,14 +30,14 @@ import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
 import { piecesOf } from '#rules/time/time-pieces'
-import { timeWords } from '#rules/time/time-words'
+import { parts, timeWords } from '#rules/time/time-words'
 import { lastDayOf } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { toldOf } from '#turn/others/anew/answer-meant'
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
-import { answerRead, answersOf } from '#turn/others/anew/parts-read'
+import { answersOf } from '#turn/others/anew/parts-read'
 import { eachPart, hasDay, spansIn, timesByDay, timesToldIn, withWholeTimes } from '#turn/others/anew/told-times'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
@@ -229,31 +229,6 @@ function isSaidWhole(own: string, at: WallTime): boolean {
   return isDay && times.some(({ said }) => said.clock !== undefined && isSameOnDial(said.clock, at))
 }
 
-/** "Put the Saturday in my calendar", of a fair next week */
-export function isDayTold(said: string, written: string, chat: Chat): boolean {
-  const [own, day] = [momentOf(said), momentOf(written)].map((moment) => dayOf(moment.slice(0, aDate)))
-  const told = daysIn(withWholeTimes(answerRead(chat))).sort()
-  const text = day ? dayText(day) : ''
-  const isWeekday = wholeTime(said)?.said.weekdays !== undefined
-  return (
-    Boolean(own && day) && isWeekday && weekdayOf(own!) === weekdayOf(day!) && text >= told[0]! && text <= told.at(-1)!
-  )
-}
-
-/** "Put her wedding in my calendar": on the day, and at the hour, that an answer has told for it. */
-export function startTold(written: string, about: string, chat: Chat): string {
-  const at = wallTimeOf(momentOf(written))
-  const find = (shown: string, ts?: number, isOfApp?: boolean) => {
-    const answer = withWholeTimes(shown)
-    return isOfApp ? null : timesTold(naming(about, timesByDay(answer)) || answer, ts)
-  }
-  const { told } = toldOf(about, chat, find) ?? {}
-  if (!at || !told || told.days.length !== 1 || told.clocks.length > 1) return written
-  const [day = '', clock = at] = [told.days[0], told.clocks[0]]
-  const isThen = day === dayText(at) && (clock === at || isSameOnDial(clock, at))
-  return isThen ? written : wallText({ ...(dayOf(day) ?? at), h: clock.h, mi: clock.mi })
-}
-
 /** Where an hour is told as well, that may be what a model has reckoned with. */
 function spansTold(answer: string, _: number | undefined, isOfApp: boolean): number[] | null {
   const spans = isOfApp || timesIn(answer).some(({ said }) => said.clock) ? [] : spansIn(answer)
@@ -315,7 +290,8 @@ export function timesTold(answer: string, ts: number = Date.now()): TimesTold | 
   const isSaidTwice = ({ said: { date, weekdays } }: SpokenTime) =>
     !date && dated.some((day) => weekdays?.includes(weekdayOf(day)))
   const days = times.filter((time) => hasDay(time) && !isSaidTwice(time)).map(dayAt)
-  const hours = times.flatMap(({ said }) => (said.clock ? (hourOf(said) ?? []) : []))
+  // “At noon” is an hour, and “in the morning” is none.
+  const hours = times.flatMap(({ said }) => (said.clock || said.part === parts.noon ? (hourOf(said) ?? []) : []))
   const clocks = [...new Map(hours.map((hour) => [`${hour.h}:${hour.mi}`, hour])).values()]
   return days.length + clocks.length > 0 ? { days: [...new Set(days)].filter(dayOf), clocks } : null
 }

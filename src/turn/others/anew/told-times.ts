@@ -1,6 +1,6 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
-import { listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
+import { withHoursInFigures } from '#rules/time/hours-in-words'
 import type { SpokenTime } from '#rules/time/said-time'
 import { germanMonth } from '#turn/orders/as-read'
 import { beforeAnd } from '#turn/others/data-in-texts'
@@ -10,16 +10,19 @@ import { sayingOf } from '#wishes/patterns'
 
 /** The same text with whole hours and days. */
 export function withWholeTimes(text: string): string {
-  const plain = withoutStretchOfDays(text)
+  const hours = withHoursInFigures(text)
     .replace(ofList, '')
     .replace(between, '$1–$2')
     .replace(stretch, (whole, from: string, to: string, until: string) =>
-      Number(from) < 24 && Number(until) <= 24 && from !== until ? `${from}:00${to}${until}:00` : whole,
+      Number(from) < 24 && Number.parseFloat(until) <= 24 && from !== until
+        ? `${from}:00${to}${/^\d+$/.test(until) ? `${until}:00` : until}`
+        : whole,
     )
-    .replace(stretchOfDates, (whole: string, from: string, to: string, until: string, month: string) =>
+  const plain = withoutStretchOfDays(hours).replace(
+    stretchOfDates,
+    (whole: string, from: string, to: string, until: string, month: string) =>
       timesIn(`${until} ${month}`).some(({ said }) => said.date?.mo) ? `${from} ${month}${to}${until} ${month}` : whole,
-    )
-    .replace(halfBefore, (_, hour: string) => `${hours.indexOf(hour.toLowerCase()) || 12}:30`)
+  )
   const [dated] = timesIn(plain).filter(({ said }) => said.date?.mo)
   const [, behind = '', before = ''] = (dated && monthOfDay.exec(plain.slice(dated.start, dated.end))) || []
   if (!(behind || before)) return plain
@@ -29,7 +32,8 @@ export function withWholeTimes(text: string): string {
 
 /** “From Monday to Friday 9 to 18” is so today as well. */
 function withoutStretchOfDays(text: string): string {
-  const days = timesIn(text).filter(({ said }) => said.weekdays)
+  // “Weekdays 7:00 to 21:00, Sundays” are apart.
+  const days = timesIn(text).filter(({ said, start }) => said.weekdays && !/\d/.test(text[start]!))
   const at = days.findIndex(({ start }, place) => place > 0 && isUntil.test(text.slice(days[place - 1]!.end, start)))
   return at < 0 ? text : text.slice(0, days[at - 1]!.start) + text.slice(days[at]!.start).replace(/^\S+\s?/, '')
 }
@@ -40,16 +44,13 @@ const ofList = new RegExp(`(?<=^|\\n|[.!?:]\\s+)\\d{1,2}[.)]\\s+(?=\\p{L})(?!${g
 const monthOfDay = /\d{1,2}(?:st|nd|rd|th|\.|º)?\s+(?:d[ei] |of )?(\p{L}{3,})|(\p{L}{3,})\s+\d{1,2}/iu
 /** “7 to 21”, and no “7 to 9 people” */
 const stretch =
-  /(?<![\d:.,/-]|\p{L})(\d{1,2})(\s?(?:[–-]|to|till?|until|bis|al?|alle|às|tot|do|à)\s?)(\d{1,2})(?=\s*(?:$|[.,;)!?\n]|(?:uhr|h|uur|and|und|e|y|et|en|i)(?!\p{L})))/giu
+  /(?<![\d:.,/-]|\p{L})(\d{1,2})(\s?(?:[–-]|to|till?|until|bis|al?|alle|às|tot|do|à)\s?)(\d{1,2}(?:[:.]\d\d)?)(?=\s*(?:$|[.,;)!?\n]|(?:uhr|h|uur|and|und|e|y|et|en|i)(?!\p{L})))/giu
 /** “From 9 to 20 November” */
 const stretchOfDates =
-  /(?<![\d:.,])(\d{1,2}\.?)( (?:to|till?|until|bis(?: zum)?|al?|au|até|ao|tot) )(\d{1,2}\.?) ((?:de )?\p{L}{3,})(?= |[.,;]|$)/giu
+  /(?<![\d:.,])(\d{1,2}\.?)( (?:to|till?|until|bis(?: zum)?|al?|au|até|ao|tot|do) )(\d{1,2}\.?) ((?:de )?\p{L}{3,})(?= |[.,;]|$)/giu
 /** “Between 9 and 12” */
 const between =
-  /(?<=(?<!\p{L})(?:between|zwischen|entre|tra|fra|tussen)(?: (?:las|les|le|as))? )(\d{1,2}) (?:and|und|y|et|e|en)(?: (?:las|les|le|as))? (\d{1,2})(?!\d)/giu
-const hours = listed('een, twee, drie, vier, vijf, zes, zeven, acht, negen, tien, elf, twaalf')
-/** In Dutch that is half an hour before. */
-const halfBefore = new RegExp(`(?<!\\p{L})half (${hours.join('|')})(?!\\p{L})`, 'giu')
+  /(?<=(?<!\p{L})(?:between|zwischen|entre|tra|fra|tussen|między)(?: (?:las|les|le|as))? )(\d{1,2}) (?:and|und|y|et|e|en|a|i)(?: (?:las|les|le|as))? (\d{1,2})(?!\d)/giu
 /** “… and on the 19th”, of the month that was told before */
 const dayAlone =
   /(?<=\s(?:on the|am|den|il|le|el|o|dia|día|op|op de) |l['’])\d{1,2}(?:st|nd|rd|th|\.(?=\s\p{Ll}|$)|º)?(?=\s*(?:[.,;)!?\n]|$|(?:at|um|a|à|alle|às|om|and|und|e|y|et|en)(?!\p{L})))/giu
@@ -143,8 +144,10 @@ function eachDay(text: string): string[] {
   return [0, ...starts.slice(1)].map((start, at) => text.slice(start, starts[at + 1]))
 }
 
-const isUntil = /^\s*(?:[–-]|to|till?|until|bis|al?|au|à|até|tot)\s*$/iu
+const isUntil = /^\s*(?:[–-]|to|till?|until|bis|al?|au|à|até|tot|do)\s*$/iu
 
-export const eachPart: RegExp = new RegExp(`,(?!\\d{3}(?!\\d))|[;，；\\n]|${beforeAnd.source}`, 'u')
+/** “À dix heures et demie” is one time. */
+const minutesBehind = '(?!\\s\\p{L}+ (?:medi[ao]|demie|mezz[ao]|meia|cuarto|quart|u[nm] quarto)(?!\\p{L}))'
+export const eachPart: RegExp = new RegExp(`,(?!\\d{3}(?!\\d))|[;，；\\n]|${minutesBehind}${beforeAnd.source}`, 'u')
 export const hasDay = ({ said: { clock: _, moreClocks, part, ...day } }: SpokenTime): boolean =>
   Object.keys(day).length > 0
