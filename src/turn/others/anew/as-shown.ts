@@ -74,7 +74,8 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   // "The second one" is one of those, and "the second recipe" may be on the page alone.
   const isListed = place !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
   // "Make the running my goal" is no “Pay the coach”: what is to be done has to be called as the user has called it.
-  const mayBeUntold = (wish.keeps !== 'deeds' && wish.name !== 'goal') || isAnyIn(wordsNamed(value), text)
+  const mayBeUntold =
+    (wish.keeps !== 'deeds' && !['goal', 'idea'].includes(wish.name)) || isAnyIn(wordsNamed(value), text)
   if (!isAll && !isListed && mayBeUntold && !asksForLanguage(own) && isUntold(text, value, all, own)) return written
   // "Doctor is booked, 22nd 3pm", of which a small model leaves nothing but a gap: what was told of something else names no doctor.
   // "And post it tomorrow" says only with what was read what is to be posted.

@@ -31,8 +31,11 @@ export const isPointing = (value: string): boolean => {
 /** It names nothing at all. "The second recipe" may be one of which an answer has only told the name. */
 export const isThat = (value: string): boolean =>
   (tellingIn(asPointed(value)).length === 0 && !ofName.test(value)) || oneWord.test(value)
-/** “Mia’s” is “my” to no one. */
-const ofName = /\p{Lu}\p{L}+['’]s(?!\p{L})/u
+/** “Mia’s” is “my” to no one, and “das Öl” is no “das”. */
+const ofName = /\p{Lu}\p{L}+['’]s(?!\p{L})|(?<=\p{L} )\p{Lu}\p{Ll}(?!\p{L})/u
+/** “Öl” and “Ei”: in longer words, such short ones mean nothing. */
+export const holdsShort = (named: string, text: string): boolean =>
+  (named.match(/(?<=\p{L} )\p{Lu}\p{Ll}(?!\p{L})/gu) ?? []).some((word) => text.split(/[^\p{L}]+/u).includes(word))
 
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u

@@ -7,7 +7,7 @@ import { isSameOnDial } from '#rules/time/said-time'
 import { timeWords } from '#rules/time/time-words'
 import { namesOfData } from '#tools/guard/vital-data'
 import type { Shown } from '#turn/others/anew/as-shown'
-import { asPointed, besideGaps, gaps, hasGap, isThat } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, gaps, hasGap, holdsShort, isThat } from '#turn/others/anew/gaps'
 import { beforeElsewhere, momentOf, timesTold } from '#turn/others/anew/time-read'
 import { spansIn } from '#turn/others/anew/told-times'
 import { numbersIn } from '#turn/others/data-in-texts'
@@ -174,7 +174,8 @@ function byWords(named: string, lines: readonly Shown[]): readonly Shown[] {
       const those = lines.filter((line) => some.length > 0 && foundIn(some, textOf(line, isAsked)).length >= least)
       if (those.length === 1) return those
     }
-  return []
+  const those = lines.filter((line) => holdsShort(named, textOf(line, false)))
+  return those.length === 1 ? those : []
 }
 
 const things = new RegExp(`(?<=(?:^|\\s)(?:${articles}))\\p{L}{3,}`, 'giu')
@@ -204,7 +205,10 @@ function byNumber(named: string, lines: readonly Shown[]): readonly Shown[] {
 
 /** "Every Monday an hour before" */
 function byDay(named: string, lines: readonly Shown[], { own }: Said): readonly Shown[] {
-  const daysOf = (text: string) => timesIn(text).flatMap(({ said: { weekdays = [] } }) => weekdays)
+  const daysOf = (text: string) =>
+    timesIn(text).flatMap(({ said: { weekdays = [], weekdayOfDate = 0 } }) =>
+      [...weekdays, weekdayOfDate].filter(Boolean),
+    )
   const days = [named, own].map(daysOf).find(({ length }) => length > 0) ?? []
   const those = lines.filter(({ text, time = text }) => daysOf(time).some((day) => days.includes(day)))
   return those.length === 1 ? those : []
@@ -214,6 +218,11 @@ function byDay(named: string, lines: readonly Shown[], { own }: Said): readonly 
 function ofUser(named: string, lines: readonly Shown[], { own }: Said): readonly Shown[] {
   if (!says(named, 'own')) return []
   const those = lines.filter(({ text }) => text.search(you) >= 0)
-  return those.length === 1 ? those : byWords((own.match(/(?<=\s)\p{Lu}\p{L}+/gu) ?? []).join(' '), lines)
+  // “Mia the drinks, and you the lights and the chairs”
+  const at = lines.indexOf(those[0]!)
+  const end = lines.findIndex(({ text }, place) => place > at && /\p{Lu}/u.test(text))
+  return those.length === 1
+    ? lines.slice(at, end < 0 ? undefined : end)
+    : byWords((own.match(/(?<=\s)\p{Lu}\p{L}+/gu) ?? []).join(' '), lines)
 }
 const you = saying('you')

@@ -157,8 +157,6 @@ function linesFor(
     if (says(named, 'contents') && 2 * lines.filter(({ text }) => /\d/.test(text)).length <= lines.length)
       return { lines: [] }
     // “Tent” is no part of “240 euros, 199 from Friday”.
-    // "Log both" adds up what was told, and no number to call.
-    if (wish.keeps === 'figures' && says(named, 'several')) return { lines: [] }
     const isChosen = open.some(isChoice) || thingsOfFirst(lines, first).length === 1
     return { lines: isChosen ? lines : [] }
   }
@@ -179,7 +177,10 @@ function linesFor(
     // "Track the first two", of which only one has a day
     return { lines: timed.length < 2 ? partsOf((text) => [{ text }], named, turn) : timed }
   }
-  return { lines: isOneOfThem ? partsOf(wholeThingsOf, named, turn) : [] }
+  const things = partsOf(wholeThingsOf, named, turn)
+  // "Make the stretching my goal", of “run, stretch, and book his course”
+  const isNamed = ['goal', 'idea'].includes(wish.name) && things.length > 1 && holding(named, things).length === 1
+  return { lines: isOneOfThem || isNamed ? things : [] }
 }
 
 /** "Put the reading in my calendar": when it begins, as the letter has it. Of several, the user's words say which, or else the time that a model has taken from there. */
@@ -228,8 +229,7 @@ function wholeThingsOf(sentence: string) {
   const starts = eachThingOf(sentence).map((thing) => sentence.indexOf(thing))
   return starts.map((start, at) => ({ text: sentence.slice(start, starts[at + 1]).replace(/[\s,;]+$/, '') }))
 }
-/** "Both" are some of these, and "those" are what was told. */
-const isChoice = (gap: string) => !isThat(gap) || (says(asPointed(gap), 'several') && !says(asPointed(gap), 'it'))
+const isChoice = (gap: string) => !isThat(gap) || says(asPointed(gap), 'several')
 
 /** Those of the answer that speaks of what the user names, each by itself. Where none does, or they name nothing, it is the latest. */
 function partsOf(

@@ -27,7 +27,8 @@ import { folded, is, said } from '#wishes/said'
 export const thingsToTake: Filler = (gap) => {
   const told = `${latestAnswer(gap.turn.chat)?.content ?? ''}\n${gap.own}`
   const named = gap.first.split(commas).filter((thing) => isAnyIn(tellingIn(thing), told))
-  if (meansTold(asPointed(gap.value))) return named.join(', ') || asPointed(gap.value)
+  if (meansTold(asPointed(gap.value)))
+    return named.join(', ') || (isSteered(gap.turn) && thingsListed(told)) || asPointed(gap.value)
   // "What she brings", of bread and eggs, is no milk, whatever a letter wants gone.
   const isOfAnswer = isWhole(gap.value) && isSteered(gap.turn) && !hasReadNew(gap.turn)
   return (isOfAnswer && named.length === 0 && thingsListed(told)) || thingsFrom(gap)

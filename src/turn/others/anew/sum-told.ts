@@ -6,7 +6,7 @@ import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import { closest, shownIn } from '#turn/others/anew/as-shown'
 import type { Gap, Step } from '#turn/others/anew/fill-text'
-import { asPointed, isThat } from '#turn/others/anew/gaps'
+import { asPointed, holdsShort, isThat } from '#turn/others/anew/gaps'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
 import { numbersIn } from '#turn/others/data-in-texts'
 import { filesSentNow, hasReadNew, isAnyIn, tellingIn } from '#turn/others/of-own-words'
@@ -52,6 +52,8 @@ const figure = /\d(?:[\d.,’' ]*\d)?/
 function clauseNamed({ value, turn }: Gap): string {
   const clauses = shownIn(turn, false).flatMap((one) => one.text.split(eachClause).map((text) => ({ text, asked: '' })))
   const counted = clauses.filter(({ text }) => numbersIn(text).numbers.length > 0)
+  const short = counted.find(({ text }) => holdsShort(asPointed(value), text))
+  if (short) return short.text
   const { text = '' } = closest(asPointed(value), counted) ?? {}
   return isAnyIn(tellingIn(asPointed(value)), text) ? text : ''
 }

@@ -14,6 +14,7 @@ import {
 import { isUnlisted } from '#rules/language/languages'
 import { textOf } from '#rules/text'
 import {
+  DAY_MS,
   dayOf,
   dayText,
   hourText,
@@ -120,7 +121,10 @@ function onceAsTold(written: string, gap: Gap): string {
   // Of several, none is that of the first order: the user is asked when.
   if (!isExact || !clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return told
   const { h, mi } = clock
-  const start = instantIn({ ...(dayOf(days[0] ?? '') ?? at), h, mi }, userZone()) - minutes * 60_000
+  const moment = instantIn({ ...(dayOf(days[0] ?? '') ?? at), h, mi }, userZone()) - minutes * 60_000
+  // “On Monday from 8:30”, on a Monday at ten
+  const isOver = moment < Date.now() && timesIn(told).some(({ said }) => said.weekdays)
+  const start = isOver ? moment + 7 * DAY_MS : moment
   return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, userZone()))}`
 }
 
@@ -251,7 +255,7 @@ export function beforeElsewhere(said: string): ReturnType<typeof beforeWhat> {
 }
 const spansElsewhere = [
   [
-    /^(.*?(?:uur|uren|minuten|dag|dagen|week|weken)) (?:voor|eerder|ervoor)(?!\p{L}) ?(?:de |het |mijn )?(.*)$/iu,
+    /^(.*?(?:uur|uren|minuten|dag|dagen|week|weken)) (?:voor|voordat|eerder|ervoor)(?!\p{L}) ?(?:de |het |mijn )?(.*)$/iu,
     'over',
   ],
   [/^(.*?(?:godzin\p{L}*|minut\p{L}*|dni|tygodni\p{L}*)) (?:przed|wcześniej)(?!\p{L}) ?(.*)$/iu, 'za'],

@@ -38,3 +38,8 @@ test('a number of eggs is no time that they take', () => {
   expect(spansIn('12 eggs for 9 minutes, or 2 hours in the oven')).toEqual([9, 120])
   expect(spansIn('Three hours, turn it after two hours')).toEqual([180, 120])
 })
+
+test('“Am 12. November die Sitzung, am 21. November der Ausflug” are two', () => {
+  const told = 'Am 12. November um 18 Uhr ist die Sitzung, am 21. November um 10 Uhr der Ausflug'
+  expect(eachTimeOf(told).map(({ text }) => text)).toEqual(told.split(', '))
+})

@@ -52,8 +52,10 @@ const stretchOfDates =
 const between =
   /(?<=(?<!\p{L})(?:between|zwischen|entre|tra|fra|tussen|między)(?: (?:las|les|le|as))? )(\d{1,2}) (?:and|und|y|et|e|en|a|i)(?: (?:las|les|le|as))? (\d{1,2})(?!\d)/giu
 /** “… and on the 19th”, of the month that was told before */
-const dayAlone =
-  /(?<=\s(?:on the|am|den|il|le|el|o|dia|día|op|op de) |l['’])\d{1,2}(?:st|nd|rd|th|\.(?=\s\p{Ll}|$)|º)?(?=\s*(?:[.,;)!?\n]|$|(?:at|um|a|à|alle|às|om|and|und|e|y|et|en)(?!\p{L})))/giu
+const dayAlone = new RegExp(
+  String.raw`(?<=\s(?:on the|am|den|il|le|el|o|dia|día|op|op de) |l['’])\d{1,2}(?!\d|\.\s${germanMonth})(?:st|nd|rd|th|\.(?=\s\p{Ll}|$)|º)?(?=\s*(?:[.,;)!?\n]|$|(?:at|um|a|à|alle|às|om|and|und|e|y|et|en)(?!\p{L})))`,
+  'giu',
+)
 
 /** “At 12 Mill Lane” is no noon, and “at 12:00 instead of 10:00” only the one. */
 export const timesToldIn = (text: string): SpokenTime[] =>
