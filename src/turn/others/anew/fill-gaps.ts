@@ -102,8 +102,6 @@ const quoted: Fillers = {
   qr: { content: textBy(onlyRead) },
   app: { app: textBy(withoutCutParts) },
   change: { change: textBy(withoutCutParts) },
-  // Where a note hides a code, no line of it is read for this.
-  correct: { text: textBy(...kept) },
 }
 
 /** These say what is done, to what or where. No stranger tells that: they are filled with what the user has named, or has read and means. */

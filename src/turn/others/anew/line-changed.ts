@@ -37,7 +37,8 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   const { what = '', text = '' } = given
   const read = lines?.map((one) => one.text).join('\n') || answerRead(turn.chat)
   const place = placeMeant([what, first.what ?? ''], first.text ?? '', `${asPointed(value)} ${read}`)
-  if (!place) return given
+  // A note that hides a code isn't looked into, and gets what was read.
+  if (!place) return hasReadNew(turn) || isShown(text, turn.chat) ? given : { ...given, text: read }
   const { line, note } = place
   const isRead = (now: string, before: string) => hasReadNew(turn) || isShown(now, turn.chat, before)
   const now =

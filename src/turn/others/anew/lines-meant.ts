@@ -179,7 +179,7 @@ function linesFor(
   }
   const things = partsOf(wholeThingsOf, named, turn)
   // "Make the stretching my goal", of “run, stretch, and book his course”
-  const isNamed = ['goal', 'idea'].includes(wish.name) && things.length > 1 && holding(named, things).length === 1
+  const isNamed = wish.name === 'goal' && things.length > 1 && holding(named, things).length === 1
   return { lines: isOneOfThem || isNamed ? things : [] }
 }
 
