@@ -168,7 +168,7 @@ export const de = {
     /es|sie|meins|seins|ihn|ih[mr]|ihre[mnrs]?|ihnen|er|diese?[mnrs]?|beide[ns]?|da(?:mit|von|für|zu|r?über|r?auf|r?an|nach|hin|bei|raus)|dort(?:hin)?|da (?:noch ?mal|wieder|noch|mal|an(?:zu)?rufen|(?:hin|vorbei)\p{L}+)|den rest|^(?:das|die|den|dem) \p{L}+en$/u,
   oneToThree: /zwei|drei/u,
   neverAlone: /messen|füttern|nehmen|geben|anrufen|bezahlen|prüfen|nächste[nrs]?|andere[nrs]?/u,
-  withoutThing: /teil|anteil|hälfte|weitermachen|anfangen|bestellen|fragen|\p{L}*zu(?!m)\p{L}{2,}en/u,
+  withoutThing: /teil|anteil|aufgaben?|hälfte|weitermachen|anfangen|bestellen|fragen|\p{L}*zu(?!m)\p{L}{2,}en/u,
   saysNothing: /gehen|kann|darf|endlich|wenigstens|unbedingt/u,
   number: /nummer|punkt/u,
   stillSpeaks: /ich|oder so/u,

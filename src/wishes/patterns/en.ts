@@ -205,7 +205,7 @@ export const en = {
     /it|its|it['’]s|th(?:at|is|ese|ose|em|ey|eirs?|ere)|him|he|hers?|his|she|both|the (?:rest|same|others?)|(?:other|second|last|first|next) one|ones/u,
   oneToThree: /one|two|three/u,
   neverAlone: /measure|feed|take|give|call|pay|check|pick|hand|next|(?:an)?other/u,
-  withoutThing: /bit|part|share|half|finish|ask|go|do|order|book|flip|stir|continue|try|begin/u,
+  withoutThing: /bit|part|share|jobs?|tasks?|chores?|half|finish|ask|go|do|order|book|flip|stir|continue|try|begin/u,
   saysNothing: /go|can|may|up|back|more|some|\p{L}+(?:al|ck|er|te|ful)ly/u,
   number: /number/u,
   stillSpeaks: /i(?= (?!\p{L}+i(?!\p{L})))|i['’]\p{L}+|im|ill|ive|(?:it|that)['’]?s|maybe|or something|or whatever/u,

@@ -152,7 +152,7 @@ export const es: Patterns = {
     /es[oae]s?|esto|(?:l[oa]s?|el) (?:mí|tuy|suy)[oa]s?|aquello|ell[oa]s?|él|all[íá]|ahí|(?:se|[mt]e) l[oa]s?|el resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?l[aeo]s?/u,
   oneToThree: /dos|tres/u,
   neverAlone: /medir|tomar|dar|llamar|pagar|buscar|entregar|próxim[oa]|siguiente|otr[oa]/u,
-  withoutThing: /parte|mitad|reservar|acabar|terminar/u,
+  withoutThing: /parte|tareas?|mitad|reservar|acabar|terminar/u,
   saysNothing: /ir|puedo|puede|menos|fin|\p{L}+mente/u,
   number: /número|punto/u,
   stillSpeaks: /(?:me )?(?:he|se me) (?:ha )?(?:olvid\p{L}+|\p{L}+[ai]do)/u,

@@ -145,7 +145,7 @@ export const fr: Patterns = {
     /ça|l[ea]s? (?:mien|tien|sien)(?:ne)?s?|cel(?:a|ui|les?)|ceux|lui|eux|elles?|là(?:-bas)?|cet(?:te)?|ces|le reste/u,
   oneToThree: /deux|trois/u,
   neverAlone: /mesurer|nourrir|prendre|donner|appeler|payer|chercher|rendre|prochaine?|suivante?|autre/u,
-  withoutThing: /partie|moitié|réserver|finir/u,
+  withoutThing: /part|partie|tâches?|moitié|réserver|finir/u,
   saysNothing: /aller|peu[tx]|moins|enfin|fin/u,
   number: /num[ée]ro|point/u,
   stillSpeaks: /je|j['’]\p{L}+|chuis|j(?:ai|avais|suis|vais|dois|peux|veux|fais)|faut|d['’]ici(?=\W*$)/u,

@@ -137,7 +137,7 @@ export const it: Patterns = {
     /^(?:va|vanno) \p{L}+[ts][oaie]$|ciò|quest[oaie]|quell[oaie]|quel|lui|lei|loro|lì|glie(?:l[aeio]|ne)|[mtcv]e l[aeio]|il resto|(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?(?:l[aeio]|gli\p{L}*|ci)|\p{L}+[aei]rne(?<!carne)/u,
   oneToThree: /due|tre/u,
   neverAlone: /misurare|prendere|dare|chiamare|pagare|restituire|prossim[oa]|successiv[oa]|altr[oa]/u,
-  withoutThing: /parte|metà|prenotare/u,
+  withoutThing: /parte|compiti|metà|prenotare/u,
   saysNothing: /andare|può|posso|almeno|\p{L}+mente/u,
   number: /numero|punto/u,
   stillSpeaks: /entro(?=\W*$)|(?:ho|sono) \p{L}+(?:t[oaie]|so|sto)/u,

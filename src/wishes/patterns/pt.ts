@@ -139,7 +139,7 @@ export const pt: Patterns = {
   pointsBack: /iss?to|isso|aquilo|n?d?el[ea]s?|lá|ali|aí|ess[ea]s?|o resto|\p{L}*[áêí]-l[ao]s?|\p{L}+-lhes?/u,
   oneToThree: /dois|três/u,
   neverAlone: /medir|tomar|dar|ligar|pagar|levantar|entregar|próxim[oa]|seguinte|outr[oa]/u,
-  withoutThing: /parte|metade|reservar|acabar|terminar/u,
+  withoutThing: /parte|tarefas?|metade|reservar|acabar|terminar/u,
   saysNothing: /ir|posso|pode|menos|fim|\p{L}+mente/u,
   number: /número|ponto/u,
 
