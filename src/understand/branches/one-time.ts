@@ -7,7 +7,7 @@ import { userZone } from '#core/zone'
 import { offerUndo } from '#kit/undo'
 import { completeTracked104, isOpen, reopenTracked104 } from '#memory/lists/to-dos'
 import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
-import { dayText, instantIn, partsIn } from '#rules/time/calendar'
+import { dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
 import { isSameOnDial } from '#rules/time/said-time'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
@@ -141,7 +141,10 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const ofDay = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
   const those = ofHourSaid(ofDay, span, when)
   // "Not today", when today's has come: the next one isn't meant.
-  if (meant.isOpen && (!when || (those.length === 0 && (back || isOfToday(span.to - 1))))) {
+  if (
+    meant.isOpen &&
+    (!when || isOfItsHour(when, meant.one) || (those.length === 0 && (back || isOfToday(span.to - 1))))
+  ) {
     await finishTask(meant.one)
     if (meant.one.copy) leaveWaiting(idOf(meant.one.copy))
     return say(chat, tell('comesNext', { title, when: nextOf(task, said) }), about(meant.one))
@@ -164,6 +167,14 @@ export const skip: Act = async (asked, task, { when = '' }) => {
 function daysInWords(days: readonly DayOfList[], said: string): string {
   const names = days.map(({ from }) => dayWordsOf(from, said))
   return names.length > 7 ? `${names[0]} – ${names.at(-1)}` : new Intl.ListFormat(tongueFor(said)).format(names)
+}
+
+/** "Not doing this one", said at three past one, for which a model writes "today 13:00": the one of six comes all the same. */
+function isOfItsHour(when: string, { copy }: Task): boolean {
+  const [{ clock, ...day } = {}] = timesIn(when).flatMap(({ said }) => (said.clock ? [said] : []))
+  const { time } = copy?.rule ?? {}
+  const isToday = !(day.every ?? day.weekdays ?? day.date) && (day.plusDays ?? 0) === 0
+  return clock !== undefined && isToday && time === hourText(clock)
 }
 
 /** "Not on Thursday at three", of pills three times a day: the others are taken all the same. */
