@@ -84,3 +84,13 @@ test.each([
   await around.say(message)
   expect(schedulerMirrorRead20().map(({ rule }) => timeOf(rule))).toEqual(times)
 })
+
+test('what somebody has kept is told where no model is connected', async () => {
+  await around.connect({ MODEL_URL: '' })
+  await around.say('Remind me on thursday at 9 to go to the dentist')
+  expect((await around.say('when is the dentist?', openChat()?.id)).content).toMatch(/dentist.*Dec 17.*9:00/is)
+  await around.say('Note: the plumber is called Joe, 0770 900 123', openChat()?.id)
+  state.currentChatId = null
+  expect((await around.say("what's the plumber called?")).content).toContain('Joe')
+  expect((await around.say('when is the vet?', openChat()?.id)).content).not.toContain('dentist')
+})
