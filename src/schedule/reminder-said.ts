@@ -38,7 +38,6 @@ import type { Reminder } from '#schedule/reminders-here'
 import { argumentsOf, sleepsNow, timeOf } from '#schedule/time-of-model'
 import { isQuestion, saysOnly, withoutSigh } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
-import { leansOnTalk } from '#wishes/leans-on-talk'
 import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { is, saidWithin, says, said as words } from '#wishes/said'
@@ -46,19 +45,6 @@ import { namesOutside } from '#wishes/services'
 import { bareThing } from '#wishes/things'
 import { verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
-
-/** The thing alone, as the user has it: "den Salat machen", of "sag mir am Mittwoch um 8, dass ich den Salat machen muss". Empty where the talk before says what. */
-export function thingSaid(message: string): string {
-  const { pieces, text } = words(message)
-  const order = pieces.find((piece) => is(piece, 'remind', 'tell', 'alarm'))
-  const [before, behind] = [text.slice(0, order?.start ?? 0), text.slice(order?.end ?? 0)]
-  // "Oh dear, then tell me on Wednesday at 5 that …": what stands before it is no part of the thing.
-  const parts = [timesIn(behind).length > 0 ? behind : '', `${before} ${behind}`.trim()]
-  const things = parts.map((part) => reminderIn(part, Date.now(), userZone())?.text ?? '')
-  return things.find((thing) => namesThing(thing) && !leansOnTalk(thing, message)) ?? ''
-}
-const namesThing = (text: string) =>
-  words(text).pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{3}/u.test(text))
 
 /** "Morning!", below what was missed overnight. After "When?" it says when. */
 const greets = (what: string, chat?: Chat): boolean =>

@@ -3,17 +3,15 @@ import { surelyOwn } from '#chats/others-words'
 import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { calledPlainly } from '#rules/asks/reminder-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import type { Amount } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
-import { thingSaid } from '#schedule/reminder-said'
 import { reminderNamed, reminderTold } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause, isSaidIn, longestMatter, withoutQuestions } from '#turn/orders/as-read'
 import type { Step } from '#turn/others/anew/fill-text'
 import { aNumber, asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
-import { answersOf, mostThat, closest as partLike } from '#turn/others/anew/parts-read'
+import { answersOf, mostThat } from '#turn/others/anew/parts-read'
 import { denies, numbersIn } from '#turn/others/data-in-texts'
 import {
   areAllIn,
@@ -34,7 +32,6 @@ import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
 import { is, isFiller, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
-import type { Wish } from '#wishes/wish'
 
 /** An answer with what was asked for it, or what the user has told. */
 export interface Shown {
@@ -57,15 +54,13 @@ export interface Shown {
 export const asShown: Step = (written, { value, order: { wish }, own, turn, lines }) => {
   // Nobody has been told of that yet.
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return written
-  // “Nummer: …”, of a German "speicher die Nummer"
-  const head = value.replace('<the number>', (gap) => (aNumber.test(own) ? `<${aNumber.exec(own)![0]}>` : gap))
   const asAsked = (read: string) => (aNumber.test(own) ? tellingNumber(read) : read)
   // Of "both" and "the first two", each is one by itself.
   const named = asPointed(value)
   const isCounted =
     ordinalIn(named) !== null || says(named, 'several') || numbersIn(named).numbers.some((one) => one.value > 1)
   if (lines?.length === 1 && isCounted && isWhole(value)) return begunLarge(wholeOf(lines[0]!, turn, false))
-  if (lines) return withRead(head, asAsked(lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – ')))
+  if (lines) return withRead(value, asAsked(lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – ')))
   // “Both dates” are in the answer.
   const isAll = (value.match(gaps) ?? []).every((one) => isThat(one) || says(asPointed(one), 'several'))
   const all = isAll ? lastTold(turn) : shownIn(turn, false)
@@ -76,29 +71,14 @@ export const asShown: Step = (written, { value, order: { wish }, own, turn, line
   // "Make the running my goal" is no “Pay the coach”: what is to be done has to be called as the user has called it.
   const mayBeUntold =
     (wish.keeps !== 'deeds' && !['goal', 'idea'].includes(wish.name)) || isAnyIn(wordsNamed(value), text)
-  if (!isAll && !isListed && mayBeUntold && !asksForLanguage(own) && isUntold(text, value, all, own)) return written
-  // "Doctor is booked, 22nd 3pm", of which a small model leaves nothing but a gap: what was told of something else names no doctor.
-  // "And post it tomorrow" says only with what was read what is to be posted.
-  const saidOfIt = says(own, 'it')
-    ? []
-    : tellingIn(text).filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
-  const ofThat = saidOfIt.length > 0 ? all.filter((one) => isAnyIn(saidOfIt, `${one.asked} ${one.text}`)) : []
-  const meant = ofThat.length > 0 ? ofThat : isAll ? all : speakingOf(value, all, own)
-  const about = isAll ? text : `${text} ${asPointed(value)}`
-  const there = closest(about, meant, isAll ? [] : tellingIn(asPointed(value)))
+  if (!isAll && !isListed && mayBeUntold && !asksForLanguage(own) && isUntold(text, value, all)) return written
+  const about = `${text} ${asPointed(value)}`
+  const there = closest(about, speakingOf(value, all, own), isAll ? [] : tellingIn(asPointed(value)))
   const read = (wish.keeps === 'deeds' && sentenceOf(value, there)) || sentencesMeant(about, there)
-  if (!read) return written
-  // The whole message is no name for what is to be done.
-  const isSaidNow = isAll && wish.keeps === 'deeds' && !there?.isAnswer && own.includes(read.trim())
-  if (isSaidNow) return thingSaid(own) || partNaming(text, own)
-  const said = isAll ? ownThing(text, `${there?.asked} ${read}`, own, wish, value) : ''
-  if (said) return withRead(value, said)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (asksForLanguage(own)) return `${written} (“${read}”)`
-  return wish.name === 'list' ? read : withRead(head, asAsked(read), !there?.isAnswer && !there?.isReminder)
+  return withRead(value, asAsked(read), !there?.isAnswer && !there?.isReminder)
 }
-
-const eachPart = /(?<=[,;.!?])\s+/
 
 /** "Save the number", of an answer that tells of a visit, and in one sentence where to ring. Of two numbers the rest tells whose they are. */
 function tellingNumber(read: string): string {
@@ -107,20 +87,6 @@ function tellingNumber(read: string): string {
   const isOne = others.length === 0 && more.length === 0 && /\p{L}{4}/u.test(sentence ?? '')
   return isOne && sentence ? sentence.trim() : read
 }
-
-/**
- * "Tell me at 8 that I have to make the salad", of which a small model leaves nothing but a gap: what was read of something else isn't meant. Nor is it where the
- * user has named the thing, and that isn't spoken of there.
- */
-function ownThing(text: string, read: string, own: string, { keeps }: Wish, value: string): string {
-  const telling = tellingIn(text)
-  const named = telling.filter((word) => isAnyIn([word], own) && !isAnyIn([word], value))
-  if (keeps !== 'deeds' || isAnyIn(named.length > 0 ? named : telling, read)) return ''
-  return thingSaid(own) || (named.length > 0 && own.length < longestAsked ? partNaming(text, own) : '')
-}
-
-/** "Get cash out", of "also need to get cash out, say the 12th at lunchtime" */
-const partNaming = (text: string, own: string): string => calledPlainly(partLike(text, own.split(eachPart)))
 
 /** "Track the tax", of a letter about the parking permit as well: what is to be done is told in one sentence. */
 function sentenceOf(value: string, { text }: Shown = { text: '', asked: '' }): string {
@@ -142,7 +108,7 @@ function wholeOf({ asked, text }: Shown, turn: Reading, isOneOfAll: boolean): st
 }
 
 /** "Note her number", of a letter whose answer has told her name alone, and what no answer speaks of at all */
-function isUntold(text: string, value: string, all: readonly Shown[], own: string): boolean {
+function isUntold(text: string, value: string, all: readonly Shown[]): boolean {
   const kindsIn = (one: string) => vitalDataIn(one).map(({ kind }) => kind)
   const shown = all.flatMap((one) => kindsIn(one.text))
   const isMostTold = (part: string) => {
@@ -156,9 +122,8 @@ function isUntold(text: string, value: string, all: readonly Shown[], own: strin
     return all.some((one) => (words.length > 0 ? isIn(one) : areFiguresIn(part, one.text)))
   }
   // "The second recipe" may be one of which an answer has only told the name.
-  // "Save the address in case I forget" names it, and doesn't tell it.
-  const isNamedIn = (one: Shown) => !own.includes(one.text) && isAnyIn(wordsNamed(value), `${one.asked} ${one.text}`)
-  const isNamed = placeNamed(value) === null && all.some(isNamedIn)
+  const isNamedIn = (one: Shown) => isAnyIn(wordsNamed(value), `${one.asked} ${one.text}`)
+  const isNamed = all.some(isNamedIn)
   return kindsIn(text).some((kind) => !shown.includes(kind)) || !(isNamed || text.split(eachClause).some(isMostTold))
 }
 
@@ -178,7 +143,7 @@ function speakingOf(value: string, all: readonly Shown[], own: string): readonly
 }
 
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */
-export const ofOnePlace: Step = (text, { value, own, order, turn, lines }) => {
+export const ofOnePlace: Step = (text, { value, turn, lines }) => {
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return text
   const all = lines ?? shownIn(turn, false)
   const those = lines || (value.match(gaps) ?? []).every(isThat) ? all : speakingOf(value, all, '')
@@ -199,7 +164,7 @@ export const ofOnePlace: Step = (text, { value, own, order, turn, lines }) => {
   // Whose number it is, its name tells, and no number that a stranger may have chosen.
   const names = heard.filter((word) => !/\d/.test(word))
   const read = sentencesMeant(text, closest(names.join(' '), those, names))
-  return ownThing(text, read, own, order.wish, value) || withRead(value, read)
+  return withRead(value, read)
 }
 
 /** Hours and days are none. */

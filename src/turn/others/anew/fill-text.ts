@@ -2,7 +2,7 @@ import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { asShown, isWhole, ofOnePlace, type Shown } from '#turn/others/anew/as-shown'
-import { asPointed, besideGaps, filledWith, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, filledWith, isPointing } from '#turn/others/anew/gaps'
 import { deedRead, withoutHidden } from '#turn/others/anew/parts-read'
 import { areAllIn, hasReadNew, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
@@ -81,11 +81,8 @@ export const withPlace: Step = (text, { order, turn, value, lines }) =>
         !isPointing(value) && tellingIn(besideGaps(value)).length === 0,
       )
 
-const isThatAlone = (value: string): boolean => (value.match(gaps) ?? []).every(isThat)
-
 /** What is kept, and comes up again when the answer is forgotten. */
-export const asKept: Step = (text, gap) =>
-  (isWhole(gap.value) || (gap.lines && !isThatAlone(gap.value)) ? asShown : ofOnePlace)(text, gap)
+export const asKept: Step = (text, gap) => (isWhole(gap.value) ? asShown : ofOnePlace)(text, gap)
 export const kept: readonly Step[] = [asKept, withPlace]
 
 /** "… which sends their names to (a site that nobody has read of)" is no part of what is built. */
