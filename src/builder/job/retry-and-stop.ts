@@ -42,10 +42,11 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
   const mayNot = () => (canJobContinue20(chat, job) ? null : (buildHold75(chat) ?? words('stage.isOver')))
   switch (command.kind) {
     case 'retry': {
-      const hindrance = isRunning ? words('stage.isAtWork') : mayNot()
+      const hindrance = isRunning ? words('stage.isAtWork', { card: false }) : mayNot()
       if (hindrance) return hindrance
       const files = retryablePaths20(job).length
-      if (canRetry20(job)) return retryJob20(chat.id) ? words('stage.tries', { files }) : words('stage.isAtWork')
+      if (canRetry20(job))
+        return retryJob20(chat.id) ? words('stage.tries', { files }) : words('stage.isAtWork', { card: false })
       letBegin(job)
       void buildRunPass(chat.id)
       return words('stage.tries', { files })

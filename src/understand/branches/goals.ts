@@ -20,7 +20,7 @@ import { dayFor, daysAfter, todayKey104, validDay } from '#memory/log/days'
 import { today, withHalves } from '#memory/log/log-words'
 import { memorySays } from '#memory/says'
 import { contentWords104, wordsShared } from '#rules/language/titles'
-import { amountsIn } from '#rules/records/amounts'
+import { type Amount, amountsIn } from '#rules/records/amounts'
 import { dayText, instantIn } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates, withoutPeriods } from '#rules/time/periods'
 import type { Asked } from '#talk/given-to-branches'
@@ -42,6 +42,7 @@ import { askFor } from '#understand/lacks'
 import { laterDay } from '#understand/later-day'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
+import { saying } from '#wishes/patterns'
 import { folded, type Piece, said as words } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
@@ -257,7 +258,9 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
 
 /** "Another hour and a half with my dad" is 1.5 hours to whoever has understood it, and no number to whoever adds them up. */
 const withNumber = (entry: string, own: string): string =>
-  own && amountsIn(entry).length > 0 && amountsIn(withHalves(own)).length === 0 ? entry : own
+  andAHalf.test(own) && amountsIn(withHalves(own)).length === 0 && amountsIn(entry).some(isHalf) ? entry : own
+const andAHalf = saying('andAHalf')
+const isHalf = ({ value }: Amount) => value % 1 === 0.5
 
 /** “1 song: wonderwall works!”, and neither "1 song: done" nor "1 song: another one" */
 function withWords(entry: string, text: string): string {
