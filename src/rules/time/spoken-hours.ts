@@ -87,7 +87,7 @@ function inPart(clock: Clock, part?: number): Clock | null {
 }
 
 /** "ten to six", "20 past 5", "fünf vor halb acht": the first number counts minutes. */
-function nearHour(reader: Reader, minutes: number): { h: number; minutes: number } | null {
+function nearHour(reader: Reader, minutes: number): Hour | null {
   const start = reader.at
   const form = reader.pieces[start]?.form ?? ''
   const isBefore = form === 'to' || form === 'vor'
@@ -98,7 +98,7 @@ function nearHour(reader: Reader, minutes: number): { h: number; minutes: number
   const half = reader.take('beforeHour') ?? 0
   const h = number(reader)
   if (h !== null && h > 0 && h <= 24 && reader.look('unit') === null)
-    return { h, minutes: half + (isBefore ? -minutes : minutes) }
+    return { h, before: null, after: half + (isBefore ? -minutes : minutes) }
   reader.at = start
   return null
 }
@@ -176,35 +176,60 @@ const leadsOn = /^(?:to|for|on|today|tonight|tomorrow|tmrw|please|pls|then|and)$
 
 /** An hour with its minutes, however it is said. `isBare`: a number alone is one. `isOfDay`: a day or its part was named before. */
 export function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock | null {
-  const led = leadOfHour(reader, isOfDay)
-  if (led !== null) reader.at += 1
-  const isLed = led !== null
+  const lead = leadOfHour(reader, isOfDay)
+  const isLed = lead !== null
+  if (isLed) reader.at += 1
   const joined = clockWithoutColon(reader, isLed, isOfDay)
   if (joined) return joined
   // "The evening one" is a thing of the evening.
   if (!isLed && isOfDay && isOneOfThem(reader)) return null
+  const hour = hourIn(reader, lead)
+  if (!hour || hour.h > 24 || isInDate(reader)) return null
+  const { clock, isTold } = withWhatFollows(reader, hour, isLed)
+  return isTold || isLed || isBare || (isOfDay && leadsToHour(reader)) ? clock : null
+}
+
+interface Hour {
+  h: number
+  /** "Half past six" has its minutes before it, "6:30" in it. Null where they may still follow. */
+  before: number | null
+  /** Those of "ten to six": none follow. */
+  after?: number
+  isExact?: boolean
+}
+
+/** "six", "half past six", "ten to six", "6:30" */
+function hourIn(reader: Reader, lead: number | null): Hour | null {
   const before = reader.take('beforeHour') ?? halfAlone(reader)
   const written = reader.pieces[reader.at]?.clock
-  if (written) reader.at += 1
-  const first = written ? written.h : number(reader)
-  const near = !written && isLed && before === null && first !== null ? nearHour(reader, first) : null
-  const h = near?.h ?? first
-  // "De 22 de junho a 6 de julho"
-  const isOfDate = /^d[ei]$/.test(reader.pieces[reader.at]?.form ?? '') && reader.look('month', 1) !== null
-  if (h === null || h > 24 || isOfDate) return null
-  const isHour = reader.take('oclock') !== null
-  const after = near?.minutes ?? reader.take('afterHour') ?? lessMinutes(reader)
-  const half = reader.take('half')
-  const mayHaveMinutes = !written && before === null && after === null && (isHour || isLed)
-  const minutes = mayHaveMinutes ? minutesAlone(reader) : null
-  const isTold = isLed || before !== null || written || isHour || half !== null || isBare
-  if (!isTold && !(isOfDay && leadsToHour(reader))) return null
-  const all = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (minutes ?? 0)
-  // "6 Uhr 15" is read from a timetable.
-  const isWritten24 = (written && led === 24) || (isHour && minutes !== null)
-  const isExact = half !== null || h > 12 || h === 0 || Boolean(written?.isExact || isWritten24)
-  return { h: Math.floor(all / 60) + toHalf(h, half), mi: ((all % 60) + 60) % 60, isExact, isNamed: half !== null }
+  if (written) {
+    reader.at += 1
+    return { h: written.h, before: (before ?? 0) + written.mi, isExact: written.isExact || lead === 24 }
+  }
+  const h = number(reader)
+  if (h === null) return null
+  return (lead !== null && before === null && nearHour(reader, h)) || { h, before }
 }
+
+/** "six o'clock", "las seis y media", "6 Uhr 15", "6 pm". `isTold`: nobody would take it for a mere number. */
+function withWhatFollows(reader: Reader, hour: Hour, isLed: boolean): { clock: Clock; isTold: boolean } {
+  const { h, before } = hour
+  const isHour = reader.take('oclock') !== null
+  const after = hour.after ?? reader.take('afterHour') ?? lessMinutes(reader)
+  const half = reader.take('half')
+  const isNamed = half !== null
+  const isWhole = before === null && after === null
+  const alone = isWhole && (isHour || isLed) ? minutesAlone(reader) : null
+  const all = h * 60 + (before ?? 0) + (after ?? alone ?? 0)
+  // "6 Uhr 15" is read from a timetable.
+  const isExact = hour.isExact || isNamed || h > 12 || h === 0 || (isHour && alone !== null)
+  const clock = { h: Math.floor(all / 60) + toHalf(h, half), mi: ((all % 60) + 60) % 60, isExact, isNamed }
+  return { clock, isTold: before !== null || isHour || isNamed }
+}
+
+/** "De 22 de junho a 6 de julho" */
+const isInDate = (reader: Reader): boolean =>
+  /^d[ei]$/.test(reader.pieces[reader.at]?.form ?? '') && reader.look('month', 1) !== null
 
 /** "five thirty", "17 Uhr 30" */
 function minutesAlone(reader: Reader): number | null {
