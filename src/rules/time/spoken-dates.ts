@@ -189,46 +189,61 @@ export function isStretchOfNextWeek(reader: Reader): boolean {
 
 /** "24 December", "the 3rd", "2027-01-19" */
 function dateIn(reader: Reader, isLed: boolean): Partial<Day> | null {
-  const { said } = reader
-  // "Call Ann first" names no day, "on the first of every month" does.
-  const ordinal = reader.take('ordinal')
-  if (ordinal !== null) {
-    skipOn(reader)
-    const mo = reader.take('month')
-    const isMonthly = reader.look('every') === month || said.every === 'month'
-    const isOfMonth = mo === null && !isMonthly && reader.take('ofMonth') !== null
-    return mo === null && !isMonthly && !isOfMonth ? null : { d: ordinal, ...(mo && { mo }) }
-  }
+  if (reader.look('ordinal') !== null) return dateByOrdinal(reader)
   const written = reader.pieces[reader.at]?.date
   if (written) {
     reader.at += 1
     return written
   }
-  const name = reader.pieces[reader.at]?.form ?? ''
-  const isAlone = monthAlone.test(reader.pieces[reader.at - 1]?.form ?? '')
-  const first = reader.take('month')
-  if (first !== null) reader.take('on')
-  const isOrdinal = reader.pieces[reader.at]?.isOrdinal
-  const d = number(reader)
-  if (first === null) skipOn(reader)
-  const mo = first ?? reader.take('month')
-  // "Bis Juni 10 km" and "bis Juni 10 Bücher" count things.
-  const next = reader.pieces[reader.at]?.form ?? ''
-  if (first !== null && (isAlone || dayStandsFirst.test(name) || reader.look('unit') !== null || namesUnit(next)))
-    return null
-  const isMonthly = reader.look('every') === 43_200
-  // "Le 14 à 11h" is a date, and "le 14 juillet" another. "Les 14" are things.
-  // In "Freitag um 10:30" the word before the hour is a number in Portuguese alone.
-  const [before, behind] = [reader.pieces[reader.at - 1]?.form ?? '', reader.pieces[reader.at]]
-  const isBeforeHour = (/^\d/.test(before) && behind?.clock !== undefined) || leadOfHour(reader, true) !== null
-  // "Mejor el 13" is a day, where the hour would be "a la 1".
-  const isWhole = reader.isBare && behind === undefined
-  const isDated = isLed && (said.clock !== undefined || isBeforeHour || isWhole)
-  if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly && !isDated)) return null
+  const date = reader.look('month') === null ? dayFirst(reader, isLed) : monthFirst(reader)
+  if (!date?.mo) return date
   // "14 de marzo de 2027", "14 marzo del 2027"
   const ahead = /^del?$/.test(reader.pieces[reader.at]?.form ?? '') ? 1 : 0
-  const year = mo ? reader.look('number', ahead) : null
-  const hasYear = year !== null && year > 2000
-  if (hasYear) reader.at += ahead + 1
-  return { d, ...(mo && { mo }), ...(hasYear && { y: year }) }
+  const y = reader.look('number', ahead) ?? 0
+  if (y <= 2000) return date
+  reader.at += ahead + 1
+  return { ...date, y }
+}
+
+/** "Call Ann first" names no day, "on the first of every month" does. */
+function dateByOrdinal(reader: Reader): Partial<Day> | null {
+  const d = reader.take('ordinal')!
+  skipOn(reader)
+  const mo = reader.take('month')
+  if (mo !== null) return { d, mo }
+  const isMonthly = reader.look('every') === month || reader.said.every === 'month'
+  return isMonthly || reader.take('ofMonth') !== null ? { d } : null
+}
+
+/** "December 24" */
+function monthFirst(reader: Reader): Partial<Day> | null {
+  const [before, name] = [-1, 0].map((ahead) => reader.pieces[reader.at + ahead]?.form ?? '')
+  const mo = reader.take('month')!
+  reader.take('on')
+  const d = number(reader)
+  // "Bis Juni 10 km" and "bis Juni 10 Bücher" count things.
+  const isCounted = reader.look('unit') !== null || namesUnit(reader.pieces[reader.at]?.form ?? '')
+  const isOther = isCounted || monthAlone.test(before!) || dayStandsFirst.test(name!)
+  return d === null || d > 31 || isOther ? null : { d, mo }
+}
+
+/** "24 December", and "the 24th" without its month */
+function dayFirst(reader: Reader, isLed: boolean): Partial<Day> | null {
+  const isOrdinal = reader.pieces[reader.at]?.isOrdinal
+  const d = number(reader)
+  if (d === null || d > 31) return null
+  skipOn(reader)
+  const mo = reader.take('month')
+  if (mo !== null) return { d, mo }
+  const isDated = isOrdinal || reader.look('every') === month || (isLed && endsAsDate(reader))
+  return isDated ? { d } : null
+}
+
+/** "Le 14 à 11h" is a date, and "le 14 juillet" another. "Les 14" are things. */
+function endsAsDate(reader: Reader): boolean {
+  const [before, behind] = [reader.pieces[reader.at - 1]?.form ?? '', reader.pieces[reader.at]]
+  // In "Freitag um 10:30" the word before the hour is a number in Portuguese alone.
+  const isBeforeHour = (/^\d/.test(before) && behind?.clock !== undefined) || leadOfHour(reader, true) !== null
+  // "Mejor el 13" is a day, where the hour would be "a la 1".
+  return reader.said.clock !== undefined || isBeforeHour || (reader.isBare && behind === undefined)
 }
