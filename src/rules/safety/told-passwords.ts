@@ -107,43 +107,69 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
   // "The user's boss is Ann, ann@lake.example (Gmail)": so facts are told.
   const said = message.replace(/(?<!\p{L})the user['’]s\s/giu, '')
   const isSignIn = has(names.signsIn, said) || has(users, said)
-  const found = words.flatMap(({ word, start, isLast }) => {
-    const before = message.slice(Math.max(0, start - 100), start)
-    const [beside = '', user = '', joint = ''] = joined.exec(before) ?? []
-    // "Windows 11 (beta)" and "page 12 / Bern" name none.
-    const isUser = /[\d._@]/.test(user) && /\p{L}|\d{5}/u.test(user)
-    // "Log in to club.example (ann, …)", but "club.example: ann.lee (…)"
-    const isSite = namesSite(user) && !namesSite(before.slice(0, -beside.length))
-    const isSplit = /[/|]|:$/.test(joint) || (joint.includes('(') && !isSite)
-    const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
-    // "Netflix: ann@lee.example / Popcorn99"
-    if (isMail.test(user) && /^\s*[/|:]\s*$/.test(joint) && /^\p{L}{4,}\d{2,}$/u.test(word)) return word
-    if ((isStrong(word) || (isOdd && isMade.test(word))) && !isName.test(word)) {
-      if (isMail.test(user)) return word
-      // "Pilates at club.example ⏎ ann.k pane&olio!"
-      const isOwnLine = /(?:^|\n)\s*\S+ $/.test(before) && /^(?:\n|$)/.test(message.slice(start + word.length))
-      if (isOdd && isUser && isForSite && isOwnLine) return word
-      // "Student portal ⏎ ann.k ⏎ Brook#519", "sign me in: ann.k Brook#519"
-      if (!joint.trim())
-        return isOdd && /\d/.test(word) && (isSignIn || hasMail || (joint.includes('\n') && (isUser || isForSite)))
-          ? word
-          : []
-      if (isSignIn ? isUser || isOdd || isSplit : isForSite && isOdd) return word
-      // "Elternportal: ann / Fuchsbau_9", "member 4471829 and badger&sons1"
-      if (/\p{L}{4}/u.test(word) && isMade.test(word) && (/\s\/\s/.test(joint) || (isOdd && /\d{6}/.test(user))))
-        return word
-    }
-    // "Entro con paco.rivas y MiPerraLuna3"
-    if (isSignIn && isUser && joint.trim() && isCoined.test(word)) return word
-    const [asOne, isListed] = (isForSite && asUser.exec(before)) || []
-    // Where nobody signs in, "trains.example: Bern, Basel" lists what is looked for, and "with Tom and Anna" names people.
-    const isOther =
-      !isSignIn && ((isListed && !joint.includes('/')) || [user, word].every((one) => /^\p{Lu}\D*$/u.test(one)))
-    const isAsUser = (isSignIn && isUser && isSplit) || (asOne && !isOther)
-    return isAsUser && isLast && isPlain(word) && !has(passwords, word) ? word : []
+  const found = words.flatMap((one) => {
+    const place = { ...placeOf(one, message), hasMail, isForSite, isSignIn }
+    return isMadeBehind(one.word, place) || isWordBehind(one, place) ? one.word : []
   })
   const [, secret = ''] = (isSignIn && pair.exec(message)) || []
   return secret && !is(states, secret) ? [...found, secret] : found
+}
+
+/** Who may be the user before a word, and what joins the two. */
+function placeOf({ word, start }: Word, message: string) {
+  const before = message.slice(Math.max(0, start - 100), start)
+  const [beside = '', user = '', joint = ''] = joined.exec(before) ?? []
+  // "Windows 11 (beta)" and "page 12 / Bern" name none.
+  const isUser = /[\d._@]/.test(user) && /\p{L}|\d{5}/u.test(user)
+  // "Log in to club.example (ann, …)", but "club.example: ann.lee (…)"
+  const isSite = namesSite(user) && !namesSite(before.slice(0, -beside.length))
+  const isSplit = /[/|]|:$/.test(joint) || (joint.includes('(') && !isSite)
+  return { before, behind: message.slice(start + word.length), user, joint, isUser, isSplit }
+}
+/** With what the whole message is about */
+type Place = ReturnType<typeof placeOf> & Record<'hasMail' | 'isForSite' | 'isSignIn', boolean>
+
+/** What is no word of a sentence needs little around it to be a password. */
+function isMadeBehind(word: string, place: Place): boolean {
+  const { user, joint } = place
+  const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
+  const isStrange = (isStrong(word) || (isOdd && isMade.test(word))) && !isName.test(word)
+  // "Netflix: ann@lee.example / Popcorn99"
+  if (isMail.test(user)) return isStrange || (/^\s*[/|:]\s*$/.test(joint) && /^\p{L}{4,}\d{2,}$/u.test(word))
+  return isStrange && (joint.trim() ? isMadeJoined(word, isOdd, place) : isOdd && isMadeBeside(word, place))
+}
+
+/** With nothing between them */
+function isMadeBeside(word: string, place: Place): boolean {
+  const { before, behind, joint, isUser, hasMail, isForSite, isSignIn } = place
+  // "Pilates at club.example ⏎ ann.k pane&olio!"
+  const isOwnLine = /(?:^|\n)\s*\S+ $/.test(before) && /^(?:\n|$)/.test(behind)
+  if (isOwnLine && isUser && isForSite) return true
+  // "Student portal ⏎ ann.k ⏎ Brook#519", "sign me in: ann.k Brook#519"
+  const isBelow = joint.includes('\n') && (isUser || isForSite)
+  return /\d/.test(word) && (isSignIn || hasMail || isBelow)
+}
+
+function isMadeJoined(word: string, isOdd: boolean, place: Place): boolean {
+  const { user, joint, isUser, isSplit, isForSite, isSignIn } = place
+  if (isSignIn ? isUser || isOdd || isSplit : isForSite && isOdd) return true
+  // "Elternportal: ann / Fuchsbau_9", "member 4471829 and badger&sons1"
+  const isPair = /\s\/\s/.test(joint) || (isOdd && /\d{6}/.test(user))
+  return isPair && /\p{L}{4}/u.test(word) && isMade.test(word)
+}
+
+/** Any other word is one only where somebody signs in, or a site has its user before it. */
+function isWordBehind({ word, isLast }: Word, place: Place): boolean {
+  const { before, user, joint, isUser, isSplit, isForSite, isSignIn } = place
+  // "Entro con paco.rivas y MiPerraLuna3"
+  if (isSignIn && isUser && joint.trim() && isCoined.test(word)) return true
+  if (!isLast || !isPlain(word) || has(passwords, word)) return false
+  if (isSignIn && isUser && isSplit) return true
+  const [asOne, isListed] = (isForSite && asUser.exec(before)) || []
+  // Where nobody signs in, "trains.example: Bern, Basel" lists what is looked for, and "with Tom and Anna" names people.
+  const isList = isListed && !joint.includes('/')
+  const arePeople = [user, word].every((one) => /^\p{Lu}\D*$/u.test(one))
+  return Boolean(asOne) && (isSignIn || !(isList || arePeople))
 }
 const isCoined = /^\p{L}+(?:\p{Ll}\p{Lu}\p{L}*|\.\p{Lu}\p{L}+)\d*$/u
 const isMail = /^\S+@[\w-]+\.[\w.-]+$/
