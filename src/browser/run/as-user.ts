@@ -110,37 +110,63 @@ interface Way {
   isDone: boolean
 }
 
-/** Null where it goes on as nobody. */
-function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined): Way | null {
-  const { goesBackTo, pageState } = run
-  const here = pageAt({ task, run })
-  const { knownAt } = task
-  const named = addressNamed(task, chat)
-  // A start page is no site that anybody has named, and neither is where nobody has got to.
-  const addresses = task.startPage143 ? [] : [named, ...(task.isHere ? [] : (task.urls170 ?? []))]
-  const { ledTo, isPart } = ledFrom(here, knownAt, pageState?.ledTo)
-  const further = goesBackTo ?? ledTo
-  const ofWall = wall && addresses.find((one) => staysWithSite(lvHost102(one), wall.url))
-  const isOfThese = !wall || ofWall || (addresses.length > 0 && isCalledSignIn(wall.url))
-  const url = further ?? (isOfThese ? (ofWall ?? named) : new URL('/', wall.url).href)
-  const isNamed = addresses.some((one) => isKnownWith(lvHost102(one), url))
-  const isOrdered = isForThemselves(task, isNamed ? url : '')
-  // The first that was found from there is the one that they mean.
-  const isFound = task.startPage143 && isOrdered && knownAt?.every((host) => isKnownWith(host, task.url ?? ''))
-  // Whoever signs them in for other sites does so for this one, too.
-  const isLetIn = url === ledTo && ruleAt(asSignIn(ownHost(url))) === 'always' && signsInFor(sitesOf(task), url, true)
-  const isAnothers = further === ledTo && !isPart && !isFound && !isLetIn && isLedByOthers(task, ledTo)
+/**
+ * Null where it goes on as nobody. It goes in as the user
+ * - where a sign-in stops nobody (`wall`): that has to be answered, be it with a no;
+ * - where their own page has ended;
+ * - where they want to be known, by their order or for good. At a further site they must have meant that one, too.
+ *
+ * Without a wall it never does so where it was to stay nobody's, nor does it begin an order anew that a site has taken.
+ */
+function wayIn(job: Job, wall: Snapshot | undefined): Way | null {
+  const { task, run, staysNobody } = job
+  const { goesBackTo } = run
+  const place = whereTo(job, wall)
+  const { url, ledTo, isOrdered } = place
+  const chooser = chosenBy(task, place)
+  const mayBeKnown = (urls: readonly string[]) => isOrdered || mayBeKnownAt(urls)
   const isWanted = ledTo
-    ? !isPart && !isAnothers && (isNamed || isFound) && (isOrdered || mayBeKnownAt([ledTo]))
-    : !knownAt && (isOrdered || mayBeKnownAt([...addresses, here]))
+    ? chooser === 'user' && mayBeKnown([ledTo])
+    : !task.knownAt && mayBeKnown([...place.addresses, place.here])
   const taken = isOrdered ? lastTaken(task) : undefined
   const isDone = taken !== undefined && !goesBackTo && (!ledTo || isKnownWith(taken.to, ledTo))
   if (!wall && (isDone || staysNobody?.has(ownHost(url)) || !(goesBackTo || isWanted))) return null
-  const isForThat = isLetIn && ruleAt(ownHost(url)) !== 'always'
-  const isPassing = !isCalledSignIn(here) && isOnTheWay(here, url)
-  const end = wall ? (isOrdered ? wall.url : signInFor(wall)) : isPassing ? url : here
-  const hosts = isForThat ? [asSignIn(ownHost(url))] : hostsOnWay(url, end, wall !== undefined)
-  return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined, isAnothers }
+  const [isFirst, isBack] = [!(goesBackTo ?? ledTo), goesBackTo !== undefined]
+  const hosts = hostsOnWay(place, wall)
+  return { url, hosts, isOrdered, isDone, isFirst, isBack, isAnothers: chooser === 'another site' }
+}
+
+type Place = ReturnType<typeof whereTo>
+/** Back to their own page, on to where a site has led, or to what they have named. */
+function whereTo({ task, chat, run }: Job, wall: Snapshot | undefined) {
+  const here = pageAt({ task, run })
+  const named = addressNamed(task, chat)
+  // A start page is no site that anybody has named, and neither is where nobody has got to.
+  const addresses = task.startPage143 ? [] : [named, ...(task.isHere ? [] : (task.urls170 ?? []))]
+  const { ledTo, isPart } = ledFrom(here, task.knownAt, run.pageState?.ledTo)
+  const url = run.goesBackTo ?? ledTo ?? (wall ? siteOfWall(wall, addresses) : named)
+  const isNamed = addresses.some((one) => isKnownWith(lvHost102(one), url))
+  const isOrdered = isForThemselves(task, isNamed ? url : '')
+  // Whoever signs them in for other sites does so for this one, too.
+  const isLetIn = url === ledTo && ruleAt(asSignIn(ownHost(url))) === 'always' && signsInFor(sitesOf(task), url, true)
+  return { url, here, addresses, ledTo, isPart, isNamed, isOrdered, isLetIn }
+}
+
+/** A sign-in at another site may be that of any, so it is taken for that of the first. A site that nobody has named begins at its front page. */
+const siteOfWall = ({ url }: Snapshot, addresses: readonly string[]): string =>
+  addresses.find((one) => staysWithSite(lvHost102(one), url)) ??
+  (isCalledSignIn(url) ? addresses[0] : undefined) ??
+  new URL('/', url).href
+
+/** Who has chosen the address to which a site has led. */
+function chosenBy(task: Job['task'], place: Place): 'user' | 'another site' | null {
+  const { url, ledTo, isPart, isNamed, isOrdered, isLetIn } = place
+  if (isPart) return null
+  // The first that was found from a start page is the one that they mean.
+  const isFirstFound = task.knownAt?.every((host) => isKnownWith(host, task.url ?? ''))
+  if (task.startPage143 && isOrdered && isFirstFound) return 'user'
+  if (url === ledTo && !isLetIn && isNamedElsewhere(task, url, sitesOf(task))) return 'another site'
+  return isNamed ? 'user' : null
 }
 
 /** Where a site that knows them has led, be it to a part of its own. */
@@ -155,15 +181,17 @@ function ledFrom(
   return { ledTo: isIn(knownAt, here) && !isPart && !isForAnother ? undefined : led || undefined, isPart }
 }
 
-/** A sign-in may lie elsewhere, and learns it, too. */
-function hostsOnWay(url: string, end: string, isAtWall: boolean): string[] {
-  const isOthers = (isAtWall || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
+/** A sign-in may lie elsewhere, and learns it, too. Who only leads on to that site doesn't. */
+function hostsOnWay({ url, here, isOrdered, isLetIn }: Place, wall: Snapshot | undefined): string[] {
+  if (isLetIn && ruleAt(ownHost(url)) !== 'always') return [asSignIn(ownHost(url))]
+  const isPassing = !isCalledSignIn(here) && isOnTheWay(here, url)
+  const end = wall ? (isOrdered ? wall.url : signInFor(wall)) : isPassing ? url : here
+  const isOthers = (wall || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
   const both = [ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean)
   return [...new Set(both)]
 }
 
-/** By a site that knows them. */
-const isLedByOthers = (task: Job['task'], ledTo = '') => isNamedElsewhere(task, ledTo, sitesOf(task))
+/** The sites that know them */
 const sitesOf = ({ knownAt = [] }: Job['task']) => knownAt.map((host) => `https://${host}`)
 
 const isIn = (hosts: readonly string[] | undefined, url: string, how = isKnownWith) =>
