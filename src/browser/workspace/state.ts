@@ -89,7 +89,7 @@ export interface Circumstances {
 
 export function workspaceState(view: LiveView, workspace: Workspace, around: Circumstances): WorkspaceState {
   const { task, hist, histIdx, statusText: passing } = workspace
-  const { isDriven, isLocked, now, own } = around
+  const { isDriven, now, own } = around
   const { title, statusText: usual } = bwPaintStatus27(view, workspace)
   const isPassing = workspace.transientUntil > now
   const statusText = isPassing ? passing : usual
@@ -98,60 +98,75 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
   const { shotGen, cursor, cursorGen, compare77, history78, file } = workspace
   const { open, shotW, shotH, lost, profile, downloaded } = view
   const driver = isDriven ? 'You are driving' : task ? statusText : 'Vexora is driving'
+  const where = own
+    ? {
+        isOwn: true,
+        title: 'My Chrome',
+        currentUrl: own.url,
+        modeStatus: { text: own.line || 'Checking…', isReady: own.isReady },
+        // Only Chrome itself knows where its tab has been.
+        canGoBack: true,
+        canGoForward: true,
+      }
+    : {
+        isOwn: false,
+        title,
+        currentUrl: view.url,
+        modeStatus: { text: 'Cloud browser — no setup needed', isReady: true },
+        canGoBack: histIdx > 0,
+        canGoForward: histIdx >= 0 && histIdx < hist.length - 1,
+      }
   return {
     ...{ shotGen, cursor, cursorGen, compare77, history78, file, open, shotW, shotH, lost, profile, downloaded },
+    ...where,
+    ...handsOn(view, workspace, around),
     taskId: workspace.taskMsgId,
     cardId: view.cardMsg && messageKey(view.cardMsg),
     taskStartedAt: task?.startedAt ?? 0,
-    title: own ? 'My Chrome' : title,
     pageTitle: hasLiveSession ? view.title : '',
     statusLine: isPassing ? statusText : own ? lvHost102(own.url) : hasLiveSession ? driver : statusText,
     isPassing,
     statusKey: bwStatusKey27(view, workspace),
     statusText,
     activity: (task && taskLine(task, task.lines?.at(-1) ?? '')) || statusText,
-    currentUrl: own?.url ?? view.url,
-    isOwn: Boolean(own),
-    modeStatus: own
-      ? { text: own.line || 'Checking…', isReady: own.isReady }
-      : { text: 'Cloud browser — no setup needed', isReady: true },
     nextUrl: view.heading?.url ?? '',
-    owner: isDriven ? 'user' : 'ai',
-    doneLabel:
-      task?.status === 'needs-you' && task.wallKind77 !== 'question'
-        ? taskWords(task, "I've done it — continue")
-        : 'Done',
     hasLiveSession,
     frameUrl: view.frameMode ? '' : view.viewUrl,
     isGone: view.gone?.isComing === false,
     snapshot: workspace.shot || task?.shot || '',
     isOldPicture: workspace.shot !== '' && workspace.shotOf !== view.url,
     tabs: workspace.visited.map((url) => ({ ...siteOf(lvHost102(url)), url, active: lvHost102(url) === host })),
-    browserTabs: (['a', 'b'] as const).flatMap((id) => {
-      const slot = view.sessions77[id]
-      const active = view.sessions77.active === id
-      const { url = '', title = '' } = (active ? view : slot) ?? {}
-      const host = lvHost102(url)
-      return slot ? { ...siteOf(host), id, title: title || host || `Tab ${id.toUpperCase()}`, url, active } : []
-    }),
-    // Only Chrome itself knows where its tab has been.
-    canGoBack: Boolean(own) || histIdx > 0,
-    canGoForward: Boolean(own) || (histIdx >= 0 && histIdx < hist.length - 1),
-    inputLocked: isLocked && !isDriven,
-    typeRowVisible:
-      (hasLiveSession || view.opening) && (isDriven || task?.status === 'working' || task?.status === 'needs-you'),
-    pointerOn: view.tapMode13,
-    dateField: isDriven && dates.test(view.fieldType ?? '') ? view.fieldType! : '',
-    wantsFile: hasLiveSession && isDriven && view.wantsFile !== null,
-    stayed: hasLiveSession && isDriven ? (view.stayed?.label ?? null) : null,
-    isNobodys:
-      hasLiveSession &&
-      isDriven &&
-      isNobody(view.profile) &&
-      workspace.guestAt !== siteNow(view) &&
-      (view.lastTap !== null || isAtWork(task)),
+    browserTabs: openTabs(view),
   }
 }
+
+/** What the user can do in the page, and what it wants of them once they drive. */
+function handsOn(view: LiveView, { task, guestAt }: Workspace, { isDriven, isLocked }: Circumstances) {
+  const isOpen = view.sessionId !== null
+  const isTheirs = isOpen && isDriven
+  const isWaiting = task?.status === 'needs-you'
+  const isGuest = isNobody(view.profile) && guestAt !== siteNow(view)
+  return {
+    owner: isDriven ? ('user' as const) : ('ai' as const),
+    doneLabel: isWaiting && task.wallKind77 !== 'question' ? taskWords(task, "I've done it — continue") : 'Done',
+    inputLocked: isLocked && !isDriven,
+    typeRowVisible: (isOpen || view.opening) && (isDriven || isWaiting || task?.status === 'working'),
+    pointerOn: view.tapMode13,
+    dateField: isDriven && dates.test(view.fieldType ?? '') ? view.fieldType! : '',
+    wantsFile: isTheirs && view.wantsFile !== null,
+    stayed: isTheirs ? (view.stayed?.label ?? null) : null,
+    isNobodys: isTheirs && isGuest && (view.lastTap !== null || isAtWork(task)),
+  }
+}
+
+const openTabs = (view: LiveView): WorkspaceState['browserTabs'] =>
+  (['a', 'b'] as const).flatMap((id) => {
+    const slot = view.sessions77[id]
+    const active = view.sessions77.active === id
+    const { url = '', title = '' } = (active ? view : slot) ?? {}
+    const host = lvHost102(url)
+    return slot ? { ...siteOf(host), id, title: title || host || `Tab ${id.toUpperCase()}`, url, active } : []
+  })
 
 export const siteNow = ({ sessionId, url }: Pick<LiveView, 'sessionId' | 'url'>): string =>
   `${sessionId} ${lvHost102(url)}`
