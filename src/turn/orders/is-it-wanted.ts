@@ -245,7 +245,7 @@ async function judgeAnew(
     const isOfPage = wish.name === 'change' && order.changesByTold
     const one = { ...order, clause: (isOfPage && found.change) || clauseFor(order, own) }
     const named = await calledOtherwise(turn, one, own)
-    if (!named?.length && !(wish.isPossible?.(found, own, chat) ?? true)) continue
+    if (!named?.length && !isThere(order, own, chat)) continue
     for (const { found, clause } of named?.length === 0 ? [one] : (named ?? [])) {
       const meant = { wish, found }
       const isOwn =
@@ -306,13 +306,13 @@ function clauseFor({ wish, found }: Written, text: string): string {
 }
 
 async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[]): Promise<Reason | null> {
-  const { message, text, chat, toolContext, results } = turn
-  const { wish, found, clause } = order
+  const { message, text, chat, results } = turn
+  const { wish, found } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
-  if (isTrusted(turn)) return whyNotAsOrdered(turn, order)
+  if (isTrusted(turn)) return isThere(order, text, chat) ? whyNotEnded(turn, order) : nothingThere
   if (saysOnly(text, 'please')) return 'the user only says thanks'
   if (saysInPassing(text)) return 'the user has not said so'
-  if (!(wish.isPossible?.(found, text, chat) ?? true)) return nothingThere
+  if (!isThere(order, text, chat)) return nothingThere
   const isLookUp = wish.reads?.(found) === true
   if (!isLookUp && onlyAsksOf(order, text) && !isReplaced(order, orders)) return 'the user has not said so'
   // After a look-up many a model orders it again.
@@ -321,31 +321,42 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   const share = joinedToOwn(order, text, chat) ? 1 : shareSaid(order, text, saidBefore(turn))
   // "Save the ref in my notes" may have become "moving van booking reference: HX204".
   const isSaid = share >= 0.5
-  // "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up.
-  if ((share === 0 || (!isSaid && wish.isFinal?.(found))) && !isBacked(order, text, chat)) {
-    // "Maak me om 7 uur wakker" has no word that is known here, nor one of "Alarm". Its model has read it, and is asked once more.
-    // "I need a nap. 40 mins" and "same time every weekday" say when, and "Wake up" is the model's own word for what.
-    const isUnread = isUnlisted(text) || goesOn(order, chat) || (wish.keeps === 'deeds' && saysTime(text, found.time))
-    if (!(isUnread || namesWish(wish, text, chat)) || !(await isMeantNow(turn, order)))
-      return 'the user has not said so'
-    if (isUnread && !wish.isFinal?.(found)) return null
-    return (await isYesTo(chat, order)) ? null : 'the user has said no'
-  }
-  // "Translate …" orders an answer.
-  const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
+  const isUnsaid = share === 0 || (!isSaid && wish.isFinal?.(found))
+  if (isUnsaid && !isBacked(order, text, chat)) return whyNotUnsaid(turn, order)
+  if (isBuiltAsOrder(turn, order, isSaid) || (isSaid && isBorneOut(order, orders, text, chat))) return null
+  return (await isMeantNow(turn, order)) ? whyNotEnded(turn, order) : 'asked once more, the model said no'
+}
+
+const isThere = ({ wish, found }: Written, text: string, chat: Chat): boolean =>
+  wish.isPossible?.(found, text, chat) ?? true
+
+/** What ends something without a word of the user's is asked about. */
+const whyNotEnded = async ({ text, chat }: Judging, order: Ordered): Promise<Reason | null> =>
+  !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
+
+/** "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up. */
+async function whyNotUnsaid(turn: Judging, order: Ordered): Promise<Reason | null> {
+  const { text, chat } = turn
+  const { wish, found } = order
+  // "Maak me om 7 uur wakker" has no word that is known here, nor one of "Alarm". Its model has read it, and is asked once more.
+  // "I need a nap. 40 mins" and "same time every weekday" say when, and "Wake up" is the model's own word for what.
+  const isUnread = isUnlisted(text) || goesOn(order, chat) || (wish.keeps === 'deeds' && saysTime(text, found.time))
+  const mayBeMeant = isUnread || namesWish(wish, text, chat)
+  if (!mayBeMeant || !(await isMeantNow(turn, order))) return 'the user has not said so'
+  if (isUnread && !wish.isFinal?.(found)) return null
+  return (await isYesTo(chat, order)) ? null : 'the user has said no'
+}
+
+function isBuiltAsOrder({ text, chat, toolContext }: Judging, order: Ordered, isSaid: boolean): boolean {
+  const { wish, found, clause } = order
+  const isLookUp = wish.reads?.(found) === true
   const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))
   // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that. "Don't log it yet"
   // wants nothing at all.
-  const isSorted = toolContext === undefined && !forbids(clause)
-  if (isLookUp ? isMeant || isSorted : isMeant && isTold && isSaid) return null
-  if (isSaid && isBorneOut(order, orders, text, chat)) return null
-  if (!(await isMeantNow(turn, order))) return 'asked once more, the model said no'
-  return !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
-}
-
-async function whyNotAsOrdered({ text, chat }: Judging, order: Ordered): Promise<Reason | null> {
-  if (!(order.wish.isPossible?.(order.found, text, chat) ?? true)) return nothingThere
-  return !endsUnsaid(order, text, chat) || (await isYesTo(chat, order)) ? null : 'the user has said no'
+  if (isLookUp) return isMeant || (toolContext === undefined && !forbids(clause))
+  // "Translate …" orders an answer.
+  const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
+  return isMeant && isTold && isSaid
 }
 
 function refused(turn: Judging, order: Written, text: string): Left {
