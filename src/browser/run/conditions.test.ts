@@ -4,6 +4,7 @@ import { lvAct } from '#browser/live/worker'
 import { conditionsBeside, isPriceless, onPriceAndTerm } from '#browser/run/conditions'
 import type { Job } from '#browser/run/one-run'
 import { pageOf } from '#browser/task/judging.fixture'
+import { offer } from '#core/late'
 import { plain, says, wants } from '#rules/pages/site-words'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
@@ -17,6 +18,11 @@ beforeEach(() => {
     .mockReset()
     .mockImplementation(async (url) => ({ sessionId: url }) as never)
   saysAt({})
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      return (question.match(/^\d+(?=: (?:Terms|Как это устроено|პირობები|როგორ მუშაობს))/gm) ?? []).join(', ')
+    },
+  })
 })
 
 /** “Terms of Use” may say nothing of the plan beside them. */
@@ -95,13 +101,15 @@ test.each([
   expect(told).toEqual({ lines, unread: '' })
 })
 
-test('in a language that our words don’t know, prices are read behind the links right beside the press, and not behind the menu', async () => {
+test('in a language that our words don’t know, prices are read behind the links right beside the press, not behind the menu, and nothing there is cancelled', async () => {
   const terms = 'https://film.example/usloviya'
   const weekly = 'Потом новый букет приезжает каждую неделю, 2 400 ₽.'
   saysAt({ [terms]: `Мы возим цветы сами.\n${weekly}` })
   const job = jobAt(
     control('Оформить', '', { y: 400 }),
-    control('Как это устроено', terms, { y: 400 }),
+    control('Отменить', 'https://film.example/t/K7Q2/otmena', { y: 400 }),
+    control('Напомнить', '', { y: 400 }),
+    control('Как это устроено', terms, { y: 410 }),
     control('Букеты', away),
   )
   job.run.seen!.page.text = 'Первый букет за 490 ₽\nВесенние цветы и немного мимозы для вас и ваших друзей'

@@ -4,6 +4,7 @@ import { lvAct } from '#browser/live/worker'
 import { notebookOf, pageOf } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
+import { pickLines } from '#browser/run/silent-lines'
 import { wishIn } from '#browser/task/quotes'
 import { deadline, untilStopped } from '#relay/deadline'
 import { isUnlisted } from '#rules/language/languages'
@@ -21,6 +22,7 @@ import { hidden, isWord, withoutNotes } from '#rules/pages/what-changed'
 import { isFrontPage } from '#rules/pages/whose-address'
 import { oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
+import { untrusted } from '#rules/wire/model-calls'
 
 /** In milliseconds, in lines and in pixels. */
 const most = {
@@ -39,10 +41,10 @@ const most = {
  * What a free trial costs later often stands behind a link “Conditions” alone, or behind the second of two. These pages are read as nobody, one after another
  * up to the first price, and for a trial all, as the first may be that of something else. They give what they say of one for each month or year, and of how
  * long that goes on; of a contract also what else costs something, such as to leave it. All else there is said of any order. In a language that our words don't know,
- * the links right beside the press are read, and all prices behind them.
+ * a model tells which of the links right beside the press lead there, and all prices behind them are read.
  */
 export async function conditionsBeside(job: Job, asked: Asked, clue: string): Promise<Conditions> {
-  const links = isOrder(job, asked) ? linksBeside(job, asked) : []
+  const links = isOrder(job, asked) ? await linksBeside(job, asked) : []
   const isForTrial = isTrial(job, asked)
   const there = isForTrial && links.length > 0 ? (job.run.seen?.page.text.split('\n') ?? []) : []
   let isTold = onPriceAndTerm([...asked.lines, ...there]).length > 0
@@ -60,7 +62,7 @@ export async function conditionsBeside(job: Job, asked: Asked, clue: string): Pr
     isTold ||= isHere
     const isNamed = has([plain(link.text)], wants.toReadTerms, wants.toReadPrices)
     // In a language that our words don't know, whatever only members see may be the terms.
-    const mayBeTerms = isNamed ? link === links[0] || isForTrial : isShut && isUnnamed(job) && isWord(link.text)
+    const mayBeTerms = isNamed ? link === links[0] || isForTrial : isShut
     if (!isRead && mayBeTerms) unread ||= link.text
   }
   limit.met()
@@ -149,31 +151,37 @@ const isTrial = ({ task }: Job, { label, lines }: Asked) =>
  * Those next to what is pressed. What a link leads to on the same page stands there already. The terms at the end of each page of a shop say nothing of a
  * mug, but may be all that a contract has.
  */
-function linksBeside(job: Job, asked: Asked): PageElement[] {
+async function linksBeside(job: Job, asked: Asked): Promise<PageElement[]> {
   const { elements = [], url = '' } = job.run.seen?.page ?? {}
   const press = elements.find(({ text }) => text === asked.label)
   const place = press?.y ?? 0
   const away = ({ y }: PageElement) => Math.abs(y - place)
   const farthest = goesOn(job, asked) ? Number.POSITIVE_INFINITY : most.away
-  const isNameless = isUnnamed(job)
   // “Monday” beside “Friday” is another day, and no small print.
   const row = elements.filter(({ tag, y }) => tag === press?.tag && y === place)
   const isOtherChoice = (one: PageElement) => row.length > most.beside && row.includes(one)
-  const mayBeTerms = (one: PageElement) =>
-    isNameless &&
+  const isBeside = (one: PageElement) =>
     !isOtherChoice(one) &&
     away(one) <= most.unnamed &&
     (one.href ? siteOf(one.href) === siteOf(url) && !isOnOthers(job, one.href) : one.tag === 'button')
-  const isOne = (one: PageElement) =>
-    one.text !== asked.label &&
-    one.text.length <= 60 &&
-    /^(?:a|button|summary|div|span)$/.test(one.tag) &&
-    !/^(?:checkbox|radio|switch)$/.test(one.role || one.type || '') &&
-    (wants.toReadTerms.test(plain(one.text)) || mayBeTerms(one)) &&
-    !(/#[^/!]/.test(one.href ?? '') && isSamePage(one.href!, url)) &&
-    away(one) <= farthest
+  const controls = elements.filter(
+    (one) =>
+      one.text !== asked.label &&
+      one.text.length <= 60 &&
+      /^(?:a|button|summary|div|span)$/.test(one.tag) &&
+      !/^(?:checkbox|radio|switch)$/.test(one.role || one.type || '') &&
+      !(/#[^/!]/.test(one.href ?? '') && isSamePage(one.href!, url)) &&
+      away(one) <= farthest,
+  )
+  const isNamed = ({ text }: PageElement) => wants.toReadTerms.test(plain(text))
+  const unnamed = isUnnamed(job) ? controls.filter((one) => !isNamed(one) && isBeside(one)) : []
+  const isOnTerms = await termsAmong(
+    job,
+    unnamed.map(({ text }) => text),
+  )
+  const isOne = (one: PageElement) => isNamed(one) || (unnamed.includes(one) && isOnTerms(one.text))
   const isLast = (one: PageElement) => Number(agreesWhenOpened(one))
-  const nearest = elements
+  const nearest = controls
     .filter(isOne)
     .toSorted((one, other) => isLast(one) - isLast(other) || away(one) - away(other))
   const isFurther = (one: PageElement, at: number, all: readonly PageElement[]) =>
@@ -185,6 +193,26 @@ function linksBeside(job: Job, asked: Asked): PageElement[] {
   const prices = elements.filter(isOnPrices).toSorted((one, other) => away(one) - away(other))
   return [...terms, ...prices.filter(isFurther)].slice(0, most.links)
 }
+
+/**
+ * In a language that our words don't know a model tells by its name which control leads to terms. Whoever comes by the link of a reminder is known without any
+ * sign-in, and there “Cancel” is a link as well: to look behind it as nobody would cancel.
+ */
+async function termsAmong(job: Job, names: readonly string[]): Promise<(name: string) => boolean> {
+  job.leadsToTerms ??= new Map()
+  const known = job.leadsToTerms
+  const unread = [...new Set(names)].filter((name) => isWord(name) && !known.has(name))
+  const picked = unread.length > 0 ? await pickLines(job, unread, own, whichLeadToTerms) : null
+  for (const name of picked ? unread : []) known.set(name, picked!.has(name))
+  return (name) => known.get(name) === true
+}
+const own = { tells: 'Terms and conditions', isSilent: 'Cancel' }
+const whichLeadToTerms = (
+  numbered: string,
+) => `These are names of links and buttons in a web page, in whatever language:
+${untrusted(numbered, 'page')}
+Which of them only open something to read about an order there: its terms, what it costs, or how it works? One that does something, such as to cancel, to choose or to send, is none of them, nor is one that leads to other things.
+Answer with their numbers alone, such as “3, 17”.`
 
 /** The menu leads there from each page. */
 const isOnOthers = ({ task, run }: Job, href: string) =>

@@ -40,6 +40,8 @@ export interface Job {
   readForYes?: Map<string, ReadonlySet<string>>
   /** By their address, what the conditions of an order say. Empty where they are for members alone, and null where they didn't answer. */
   conditions?: Map<string, readonly string[] | null>
+  /** In a language that our words don't know, whether what has this name only opens something to read about an order. */
+  leadsToTerms?: Map<string, boolean>
   /** All that the user has said yes to. */
   agreedTo?: readonly (Asked & { isAhead?: boolean | undefined })[]
   /** What the latest question has told, first what doesn't stand on the page. */
