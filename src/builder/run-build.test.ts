@@ -272,6 +272,7 @@ test.each([
   ['Please retri it!', 'retry'],
   ['can you try again?', 'retry'],
   ['retry, thanks', 'retry'],
+  ['Yes, try again', 'retry'],
   ['make it look retro', undefined],
   ["don't retry", undefined],
   ["don't continue", 'abandon'],

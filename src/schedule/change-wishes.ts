@@ -6,7 +6,7 @@ import { isCountedIn } from '#memory/log/latest-logged'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { wholeTime } from '#rules/asks/reminder-asks'
+import { timeIn, wholeTime } from '#rules/asks/reminder-asks'
 import { contentWords104, isOneWord, wordsShared } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import { isOnce } from '#rules/time/schedule'
@@ -24,7 +24,17 @@ import {
   withThoseAlong,
 } from '#schedule/correct-last-reminder'
 import { daysOfList, isSpanAlone, spanOfList } from '#schedule/day-asked-for'
-import { endedBy, isOfMany, ofPartSaid, onlyDay, onlyThen, skipped, skipsOnce } from '#schedule/end-reminder'
+import {
+  atEachHour,
+  endedBy,
+  isOfMany,
+  ofPartSaid,
+  onlyDay,
+  onlyThen,
+  skipped,
+  skipsOnce,
+  thoseOfEachHour,
+} from '#schedule/end-reminder'
 import { backOn } from '#schedule/last-day-said'
 import { asksOfSpan, isOfReminders } from '#schedule/list-reminders'
 import { asMoved, moved, newTimeIn, onlyOnce } from '#schedule/move-reminder'
@@ -115,6 +125,7 @@ export const reminderThere: Wish = {
       asToldLast(name, way, clause, chat) !== name ||
       isPlainlyMeant(findMeant(there, name), there, name) ||
       remindersCalled(name).length === 1 ||
+      (isLeftOut(way) && thoseOfEachHour(name).length > 1) ||
       recordsCalled(what, waysOfRecords[way] ?? '').length > 0
     return isKnown ? null : { names: [name], there: withTimes(), meant: named }
   },
@@ -219,6 +230,8 @@ export const reminderThere: Wish = {
   },
 }
 
+const isLeftOut = (way: string) => way === 'pause' || way === 'skip once'
+
 const ordered = (reminderOrder: NonNullable<Order['reminderOrder']>): Order => ({
   intent: 'schedule_action',
   reminderOrder,
@@ -230,7 +243,14 @@ function ofOne(given: Found, time: string, clause: string, chat: Chat | undefine
   const found: Found = { ...given, ...(time && { time }) }
   const named = isToldApart ? planned(found, chat) : notTheLast(planned(found, chat), clause, chat)
   const there = !way && found.later && named?.wants === 'change' ? withThoseAlong(named, chat) : named
-  const ofDay = there?.wants === 'remove' ? leftOutOf(reminderNamed(there.task), clause) : null
+  // "Skip Fridays", of what comes each day, is said of all of them.
+  const days = there?.wants === 'skip' && timeIn(there.when ?? '')?.said.every ? `skip ${there.when}` : ''
+  const told = clause || `skip ${given.time ?? ''}`
+  const isOfEach = there?.wants === 'pause' && timeIn(told)?.said.every
+  const left = there?.wants === 'remove' || isOfEach ? told : days
+  const [one] =
+    there && left ? [reminderNamed(there.task) ?? reminderNamed(remindersCalled(there.task ?? '')[0]?.id)] : []
+  const ofDay = leftOutOf(one, left)
   if (ofDay) return ordered(ofDay)
   // "Ask me again in 15" is said of the reminder that has just come, though there is a task of that name.
   const last = cameJustNow()
@@ -239,6 +259,8 @@ function ofOne(given: Found, time: string, clause: string, chat: Chat | undefine
   if (what && !hasCome && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
   // A model may name what isn't there: then the answer says so.
   const next = way === 'reword' && time ? { text: begunLarge(time) } : { when: time }
+  const ofEach = there && atEachHour(there, what, clause)
+  if (ofEach) return ordered(ofEach)
   const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, way, clause, chat), ...next }
   if (order.wants === 'list' && (spanOfList(clause) || daysOfList(clause).length > 1))
     return ordered({ ...order, when: clause })
@@ -343,8 +365,8 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const name = twin?.localId ?? (ofDay || (isOther ? titled(pointed).title : what))
   const those = { ...found, what: name }
   // "Skip it till Monday" neither moves one time nor ends all of them.
-  const isLeftOut = ['pause', 'skip once'].includes(way) || (way.startsWith('move') && says(clause, 'skip'))
-  const back = isLeftOut ? (backOn(clause) ?? backOn(found.time ?? '')) : null
+  const mayComeBack = isLeftOut(way) || (way.startsWith('move') && says(clause, 'skip'))
+  const back = mayComeBack ? (backOn(clause) ?? backOn(found.time ?? '')) : null
   if (back) return { ...those, way: 'skip once', time: back.when }
   // "Skip banjo today": a weak model pauses it, and it would never come again.
   if (way === 'pause' && skipsOnce(clause, what) && !says(clause, 'stop')) return { ...those, way: 'skip once' }

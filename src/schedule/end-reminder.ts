@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { timeIn } from '#rules/asks/reminder-asks'
+import { isHour, timeIn, timesIn } from '#rules/asks/reminder-asks'
 import { wordsShared } from '#rules/language/titles'
 import { partsIn } from '#rules/time/calendar'
 import { isOnce } from '#rules/time/schedule'
@@ -8,9 +8,9 @@ import { comesOn, dayOfList } from '#schedule/day-asked-for'
 import { backOn } from '#schedule/last-day-said'
 import { isOfEachDay, partSaid } from '#schedule/one-day-of-series'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
-import { nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
+import { isNamed, nameOf, remindersCalled, titled, waiting } from '#schedule/which-reminder'
 import { saying, sayingOf } from '#wishes/patterns'
-import { is, says, said as words } from '#wishes/said'
+import { folded, is, says, said as words } from '#wishes/said'
 import type { Found, Order } from '#wishes/wish'
 
 /** "Skip banjo today", and not "skip the runs until further notice" */
@@ -37,6 +37,38 @@ export function ofPartSaid(found: Found, clause: string): Found | null {
   const isAlways = isOfEachDay(time, clause)
   if (!one) return isAlways ? { ...found, way: 'show' } : null
   return others.length > 0 ? null : { ...found, what: one.localId, ...(!isAlways && { way: 'skip once' }) }
+}
+
+/**
+ * "Crossing patrol at 8:15", "Crossing patrol at 12" and "Crossing patrol at 3:10" are one thing to whoever says "no patrol next week". Null where an hour was
+ * named, or it is said of the one that has just come.
+ */
+export function atEachHour(
+  order: NonNullable<Order['reminderOrder']>,
+  what: string,
+  clause: string,
+): Order['reminderOrder'] | null {
+  const one = reminderNamed(order.task)
+  const name = one ? titled(one).title : what
+  const isOfAll = order.wants === 'pause' || order.wants === 'resume' || (order.wants === 'skip' && order.when)
+  // What a capable model has written tells it all.
+  const said = clause || what
+  if (!isOfAll || !isNamed(name, said) || timesIn(said).some((time) => time.said.clock)) return null
+  const [first, ...others] = thoseOfEachHour(name)
+  return first && others.length > 0 ? { ...order, task: first, along: others } : null
+}
+
+export function thoseOfEachHour(name: string): string[] {
+  const thing = withoutHour(nameOf(name))
+  const those = waiting().filter((one) => !isOnce(one.rule) && withoutHour(titled(one).title) === thing)
+  return [...new Map(those.map((one) => [titled(one).title, one.localId])).values()]
+}
+
+/** Of “Crossing patrol at 8:15” what it is. */
+const withoutHour = (title: string): string => {
+  const last = timesIn(title).at(-1)
+  const isBehind = last && isHour(last) && last.end === title.trimEnd().length
+  return folded(isBehind ? title.slice(0, last.start).trim() : title.trim())
 }
 
 /** "This Friday only" */

@@ -189,11 +189,16 @@ function lastDayIn(message: string, now: number): End | null {
   if (span && many > 0) return { span: { days, months }, said: span }
   // "Every 4 hours from 8 to 20 until Friday" has two of them. That of "Montag bis Freitag" tells on which days it comes.
   for (const { 0: lead, index } of message.matchAll(untilThen)) {
-    const end = endsInWeekday(message.slice(0, index).trimEnd()) ? null : dayBehind(message, lead, index, now)
+    const isSpanOfWeek =
+      endsInWeekday(message.slice(0, index).trimEnd()) && !isDate.test(message.slice(index + lead.length))
+    const end = isSpanOfWeek ? null : dayBehind(message, lead, index, now)
     if (end) return end
   }
   return null
 }
+
+/** "From Friday until 2027-01-01" ends then. */
+const isDate = /^\d{4}-\d{2}-\d{2}/
 
 function endsInWeekday(text: string): boolean {
   const last = timesIn(text).at(-1)

@@ -4,7 +4,7 @@ import { hourText, partsIn } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { isOnce, parseDays } from '#rules/time/schedule'
 import { comesOn, dayOfList } from '#schedule/day-asked-for'
-import type { Reminder } from '#schedule/reminders-here'
+import { type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { saysOnly } from '#wishes/answers'
 import { saying, sayingOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
@@ -23,13 +23,21 @@ export function leftOutOf(one: Reminder | undefined, clause: string): Order['rem
   const isSeveral = days.length !== 1 && !one.rule?.monthly_day
   if (said.every) {
     const isPart = said.every === 'week' && left.length > 0 && left.length < days.length
-    const when = `every ${left.map((day) => names[day - 1]).join(' and ')} ${hourText(partsIn(one.nextTs, userZone()))}`
+    const when = `every ${left.map((day) => names[day - 1]).join(' and ')} ${hoursOf(one).join(' and ')}`
     return isPart ? { wants: 'change', task: one.localId, when } : null
   }
   // "The 8 o'clock one" names no day.
   const when = isHour(time) || isOfEachDay(time, clause) ? '' : clause.slice(time.start, time.end)
   const day = when ? dayOfList(when) : null
   return isSeveral && day && comesOn(day, one.rule) !== null ? { wants: 'skip', task: one.localId, when } : null
+}
+
+/** Of "drops at 9 and 21" both, whichever of them is meant. */
+function hoursOf(one: Reminder): string[] {
+  const isOfIt = ({ localId, extra, rule, nextTs }: Reminder) =>
+    localId === one.localId || Boolean(nextTs && extra?.set && extra.set === one.extra?.set && !isOnce(rule))
+  const all = schedulerMirrorRead20().filter(isOfIt)
+  return all.map(({ nextTs }) => hourText(partsIn(nextTs!, userZone()))).toSorted()
 }
 
 /**

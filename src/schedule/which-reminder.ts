@@ -117,7 +117,7 @@ export function isNamed(name: string, clause: string): boolean {
 }
 
 /** "Drop the second one", and "tomorrow rather at quarter past", where two are called the same. */
-export function twinMeant({ what = '', time = '' }: Found, clause: string, chat?: Chat): Reminder | undefined {
+export function twinMeant({ what = '', time = '', way }: Found, clause: string, chat?: Chat): Reminder | undefined {
   const those = remindersCalled(nameOf(what)).flatMap(({ id }) => reminderNamed(id) ?? [])
   const isTwin = those.length > 1 && those.every((one) => titled(one).title === titled(those[0]!).title)
   if (!isTwin) return undefined
@@ -125,7 +125,9 @@ export function twinMeant({ what = '', time = '' }: Found, clause: string, chat?
   const day = dayNamed(what)
   const isOfName = folded(titled(those[0]!).title).includes(folded(day))
   const named = isOfName ? undefined : onlyOn(dayOfList(day), those)
-  if (named) return named
+  // Of what is moved, a model writes the new time there.
+  const told = named ?? (way === 'delete' ? onlyOn(dayOfList(time), those) : undefined)
+  if (told) return told
   const place = ordinalIn(clause)
   if (place === null) return twinOfDay(those, time, clause, chat)
   const inOrder = those.sort((one, other) => (one.nextTs ?? 0) - (other.nextTs ?? 0))

@@ -83,7 +83,7 @@ addSettings(
     icon: 'import',
     group: 'stuff',
     place: 81,
-    words: 'restore transfer move',
+    words: 'restore transfer move data',
     async press() {
       const file = await chooseFile(json)
       if (file) await (await transfer()).importTransferFile(file)
@@ -151,7 +151,7 @@ addSettings(
     group: 'stuff',
     place: 84,
     value: copyOnServer,
-    words: 'backup save export move transfer take bring new phone device computer',
+    words: 'backup save export data move transfer take bring new phone device computer',
     press: async () => (await import('#settings/backup/backup')).exportBackup(),
   },
   {
@@ -161,7 +161,7 @@ addSettings(
     icon: 'import',
     group: 'stuff',
     place: 85,
-    words: 'restore backup',
+    words: 'restore backup import load data',
     async press() {
       const file = await chooseFile(json)
       if (file) await (await import('#settings/backup/backup')).importBackup(file)

@@ -169,6 +169,8 @@ test.each([
   ['connectors', ['Connected services']],
   ['display name', ['Profile']],
   ['delete all my data', ['Reset Vexora']],
+  ['import my data', ['Import chats or memory', 'Restore a backup']],
+  ['export my data', ['Back up everything']],
   ['token usage', ['Help & support', 'Limits']],
   ['how to turn off notifications', ['Reminders & routines']],
   ['use my Chrome', ['Devices']],

@@ -29,3 +29,17 @@ test.each([
   await around.say(answer, openChat()?.id)
   expect(kept()).toEqual(wanted)
 })
+
+test.each([
+  ['show my goals', 'learn to sail', ['Learn to sail']],
+  ['show my notes', 'the boiler man is called Ted', ['The boiler man is called Ted']],
+  ['show my goals', 'i’m bored', []],
+  ['show my goals', 'how tall is the lighthouse?', []],
+  ['show my goals', 'thanks', []],
+  ['show my goals', 'show my notes', []],
+])('behind “%s”, where there are none, “%s” brings %j', async (order, told, wanted) => {
+  await around.say(order)
+  around.models.when(isAnswering, 'All right.')
+  await around.say(told, openChat()?.id)
+  expect(kept()).toEqual(wanted)
+})

@@ -1,13 +1,14 @@
 import { askedLast } from '#chats/messages/latest-answer'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { isRecord } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { isQuestion, saysNo, saysOnly, saysThanks } from '#wishes/answers'
+import { tellsOfMe } from '#wishes/chores'
 import { read } from '#wishes/read'
-import { is, said } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
 
@@ -16,6 +17,8 @@ interface Lack {
   order: Order
   /** Where it belongs in the order: "note105.text". */
   part: string
+  /** Nobody had to bring it: "No goals saved yet — tell me one" may as well be followed by something else. */
+  isOffer?: true
 }
 
 declare module '#core/records' {
@@ -30,17 +33,33 @@ export function askFor({ chat, understanding }: Asked, line: string, part: strin
   return say(chat, line, { lacks: { order, part } })
 }
 
+/** For a list that is still empty: “No goals saved yet — tell me one and I will save it.” */
+export const offersToKeep = (order: Order, part: string): Pick<Message, 'lacks'> => ({
+  lacks: { order, part, isOffer: true },
+})
+
 /** The order that was asked about, with what this message brings. Null where it says something else. */
 export function broughtNow(text: string, chat: Chat): Order | null {
   const { lacks } = askedLast(chat) ?? {}
   if (!lacks || isQuestion(text) || saysNo(text) || saysThanks(text) || saysOnly(text, 'yes', 'praise', 'bye', 'holds'))
     return null
   // "Remind me at five to call Mum" is another order, and "run 10 km" a goal.
-  if (isToldAsOrder(text) && read(text, chat).sure.length > 0) return null
+  if ((lacks.isOffer || isToldAsOrder(text)) && read(text, chat).sure.length > 0) return null
+  if (lacks.isOffer && !isBare(text, lacks)) return null
   const [, field = ''] = /\.(\w+)$/.exec(lacks.part) ?? []
   const brought = asTyped.includes(field) ? text.trim() : nameIn(text)
   return put(lacks.order, lacks.part.split('.'), places.includes(field) ? brought : begunLarge(brought)) as Order
 }
+
+/** "Learn to sail" is a goal, and "I'm bored" none. A note may tell anything but of its writer. */
+function isBare(text: string, { part }: Lack): boolean {
+  const isTold = tellsOfMe(text) || (says(text, 'tells') && !part.startsWith('note'))
+  return (
+    !isTold && text.length <= longest && !text.includes('\n') && /\p{L}{3}/u.test(text) && !saysOnly(text, 'little')
+  )
+}
+const longest = 120
+
 const asTyped = ['text', 'entry', 'content']
 const places = ['where', 'deliverChat', 'content']
 

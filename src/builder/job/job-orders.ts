@@ -6,7 +6,7 @@ import { lastSaid, latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { withoutPoliteness } from '#rules/asks/politeness'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
-import { saysOnly, saysYes } from '#wishes/answers'
+import { behindYes, saysOnly, saysYes } from '#wishes/answers'
 import { eachSayingOf, sayingOf } from '#wishes/patterns'
 import { says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
@@ -53,7 +53,11 @@ const goesOn = new RegExp(
   'iu',
 )
 
-export function jobCommand20(message: string, chat: Chat): JobCommand | null {
+/** "Yes, try again" orders what "try again" does. "Go on building" has its yes as a part of it. */
+export const jobCommand20 = (message: string, chat: Chat): JobCommand | null =>
+  commandIn(message, chat) ?? commandIn(behindYes(message) ?? '', chat)
+
+function commandIn(message: string, chat: Chat): JobCommand | null {
   const typed = withoutPoliteness(message)
   const { buildJob: job } = chat
   if (!job || !typed || typed.length > longest) return null

@@ -10,7 +10,7 @@ import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { bareThing } from '#wishes/things'
-import { isToldAsOrder } from '#wishes/told'
+import { isToldAsOrder, isWish } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 export const goal: Wish = {
@@ -25,7 +25,8 @@ export const goal: Wish = {
   signs: ['goal'],
   // "I want to learn Swahili by June" and "… to save 2000 euros". Of tonight's pizza nobody makes a goal.
   isNear: (_, message) =>
-    says(message, 'aim') && (namesMonth(message) || (says(message, 'amount') && !says(message, 'when', 'time'))),
+    said(message).pieces.some(isWish) &&
+    (namesMonth(message) || isOfDate(message) || (says(message, 'amount') && !says(message, 'when', 'time'))),
   reads: ({ what }) => what === 'show',
   sure: [
     'turn? goal : what',
@@ -108,6 +109,9 @@ const untilThen = (what: string) =>
   inShort.test(what)
 /** "25 weddings next year, got 11 booked": one is to be reached, and the other has been. */
 const tellsProgress = (what: string) => what.split(/[,;(–—]\s*/).filter((part) => /\d/.test(part)).length > 1
+
+/** "Want 40 hours behind the wheel before my test on 12 feb" */
+const isOfDate = (message: string) => timesIn(message).some(({ said: { date, clock } }) => date && !clock)
 
 /** "Run the half marathon, 17 October" */
 const isDay = (part: string) => wholeTime(part.replace(/[).!\s]+$/, ''))?.said.date !== undefined

@@ -128,7 +128,10 @@ export function rhythmIn(text: string): { time: SpokenTime; left: string } | nul
   )
   const hours = each.said.everyMinutes! / 60
   // "Every 3 hours from 16:30" would be eight of them. What begins only tomorrow needs them all the same.
-  const from = times.find(({ said: { date, plusDays = 0 } }) => date !== undefined || plusDays > 0)?.said
+  const from = times.find(
+    ({ said: { date, plusDays = 0, weekdays, every } }) =>
+      date !== undefined || plusDays > 0 || (weekdays?.length === 1 && !every),
+  )?.said
   const isFrequent = (hours < leastApart && !from) || hours < 1 || 24 % hours !== 0
   if (start && others.length === 0 && isFrequent)
     return { time: { ...each, said: { ...each.said, clock: start } }, left }
@@ -146,7 +149,11 @@ export function rhythmIn(text: string): { time: SpokenTime; left: string } | nul
         ...{ every: 'day', clock: clock! },
         ...(moreClocks.length > 0 && { moreClocks }),
         ...(from && {
-          from: { ...(from.date && { date: from.date }), ...(from.plusDays && { plusDays: from.plusDays }) },
+          from: {
+            ...(from.date && { date: from.date }),
+            ...(from.plusDays && { plusDays: from.plusDays }),
+            ...(from.weekdays && { weekdays: from.weekdays }),
+          },
         }),
       },
     },

@@ -340,8 +340,70 @@ test.each<[string, string[]]>([
       'Tegnap vettem jegyet a kinoeck.example-n és drága volt',
     ],
   ],
+  [
+    'Estonian',
+    [
+      'Mis ilm on Tartus?',
+      'osta piima ja leiba',
+      'Tuleta mulle homme kell 9 meelde emale helistada',
+      'Kui palju maksab pilet?',
+      'Lisa piim ostunimekirja',
+      'ma ei tule täna',
+      'kustuta hambaarst',
+      'Aitäh, see on kõik',
+      'kas mul on homme midagi',
+      'jooksin 5 km',
+    ],
+  ],
+  [
+    'Latvian',
+    [
+      'Kāds laiks Rīgā?',
+      'nopērc pienu un maizi',
+      'Atgādini man rīt plkst. 9 piezvanīt mammai',
+      'Cik maksā biļete?',
+      'Pievieno pienu sarakstam',
+      'Paldies, tas ir viss',
+      'cik es šodien iztērēju',
+    ],
+  ],
+  [
+    'Lithuanian',
+    [
+      'Koks oras Vilniuje?',
+      'nupirk pieno ir duonos',
+      'Primink man rytoj 9 paskambinti mamai',
+      'Kiek kainuoja bilietas?',
+      'Ačiū, tai viskas',
+      'ar yra naujų laiškų',
+    ],
+  ],
+  [
+    'Slovenian',
+    [
+      'Kakšno je vreme v Mariboru?',
+      'kupi mleko in kruh',
+      'Opomni me jutri ob 9 na zobozdravnika',
+      'Koliko stane karta?',
+      'Hvala, to je vse',
+    ],
+  ],
 ])('who writes %s is asked in English', (_, messages) => {
   expect(messages.filter((text) => ownSentences.includes(tongueOf(text)))).toEqual([])
+})
+
+test('“en spaken”, in a Dutch chat, makes none French of what follows', () => {
+  const said = [
+    'bakfiets van mevr smits moet dinsdag voor 5 klaar, seintje om 3',
+    'te bestellen: 10 binnenbanden 28 inch, remblokjes, kettingolie',
+    'en spaken',
+    '12 km gelopen in 1u04',
+    '11 trouwens',
+    'gelukt',
+  ]
+  const messages = said.map((content) => ({ role: 'user', content }))
+  expect(said.map((_, at) => latestTongue(messages.slice(0, at + 1)))).toEqual(said.map(() => 'nl'))
+  expect([tongueOf('en spaken'), tongueOf('en spaken', 'nl'), tongueOf('todos')]).toEqual(['en', 'nl', 'en'])
 })
 
 test('what could be of several languages goes on in that of the chat', () => {

@@ -75,6 +75,7 @@ const understood = {
     bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht schritte schlaf frühstück mittagessen abendessen
     kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
     ihr ihm ihn ihnen rechts schreibt sagt macht braucht trinkt kommt antworte antwort diesen diesem stopp aufgabe aufgaben
+    magst mag frei
     sprache einstellungen benachrichtigungen erinnerungen ändern passwort schriftgröße`,
   es: `ajustes nuevo nueva notificaciones recordatorios contraseña idioma cambiar temporizador cronómetro el la lo los las que q cerca de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
@@ -125,7 +126,7 @@ const understood = {
 }
 
 /**
- * The same in languages that the app has no sentences for, and that are easily taken for one of those: their words mean
+ * The same in languages whose orders only models read, and that are easily taken for one of those: their words mean
  * something else there. Many write them without their accents.
  */
 const foreign = {
@@ -183,17 +184,31 @@ const foreign = {
     miért ilyen van vannak két három el fel ki vagy és hány órakor tegnap még csak kérlek mondd írd írj foglalj emlékeztess add menj
     hívjam anyát tejet listához idő lesz oldalt oldalon jegy
     hétfőn kedden szerdán csütörtökön pénteken szombaton vasárnap`,
+  et: `ja ei ka kui mis kas ma sa mu mul mulle mind minu homme täna eile kell kella palun aitäh tänan meelde tuleta tuletage
+    osta ostan ostsin lisa pane kustuta nimekiri nimekirja ostunimekirja piima leiba mune juustu kus millal kes palju maksab ilm mitu
+    olen oled oli tehtud valmis tegin jooksin maksin enne pärast iga päev nädal hommikul õhtul veel ära kirjuta näita helista
+    esmaspäeval teisipäeval kolmapäeval neljapäeval reedel laupäeval pühapäeval`,
+  lv: `ir nav vai kā kad kur cik rīt šodien vakar lūdzu paldies atgādini pievieno nopirkt nopērc pienu maizi sarakstam saraksts laiks
+    pirmdien otrdien trešdien ceturtdien piektdien sestdien svētdien manu manā`,
+  lt: `yra nėra ar kaip kada kur kiek rytoj šiandien vakar prašau ačiū primink pridėk nupirkti nupirk pieno duonos sąrašą oras mano
+    pirmadienį antradienį trečiadienį ketvirtadienį penktadienį šeštadienį sekmadienį`,
+  sl: `je in se za ni kaj kje kdaj koliko jutri danes včeraj prosim hvala opomni dodaj kupi mleko kruh seznam vreme moj moja
+    ponedeljek torek sredo četrtek petek soboto nedeljo`,
   hr: `je u na i da što kako gdje kada koliko košta kakvo mi hvala sve sutra danas nađi otvori
     ponedjeljak utorak srijeda srijedu četvrtak petak subota subotu nedjelja nedjelju`,
   id: `di ke dan yang ini itu untuk apa berapa siapa kapan saya besok hari tolong cari buka terima kasih
     senin selasa rabu kamis jumat sabtu minggu`,
 }
 
+/** In Dutch the app answers, though only models read it. */
+const isAnswered = (code: string) => code === 'nl'
+
 /** The letters with marks that each writes: "até quando" is no Italian, whatever its other words are. */
 const marked: Readonly<Record<string, string>> = {
   ...{ en: '', de: 'äöüß', es: 'áéíñóúü', fr: 'àâæçéèêëîïôœùûü', it: 'àéèìòù', pt: 'àáâãçéêíóôõú' },
   ...{ nl: 'éèëïöü', ca: 'àçéèíïóòúü', sv: 'åäöé', da: 'æøåé', no: 'æøåé', fi: 'äöå', hu: 'áéíóöőúüű', id: '' },
   ...{ pl: 'ąćęłńóśźż', cs: 'áčďéěíňóřšťúůýž', sk: 'áäčďéíĺľňóôŕšťúýž', tr: 'çğıiöşü', ro: 'ăâîșşțţ', hr: 'čćđšž' },
+  ...{ et: 'äõöüšž', lv: 'āčēģīķļņšūž', lt: 'ąčęėįšųūž', sl: 'čšž' },
 }
 const isMarked = /[^a-z]/
 
@@ -222,16 +237,21 @@ const plain = new Map(
 )
 
 /** In which of these languages a text is written; the usual one where nothing tells, or where it may be that one as well. */
-export const tongueOf = (text: string, usual = 'en'): string => likeliest(tonguesOf(text), usual) ?? usual
+export const tongueOf = (text: string, usual = 'en'): string => likeliestAlone(tonguesOf(text), usual) ?? usual
 
 /** The same, and null where nothing tells. */
 export const toldTongue = (text: string): string | null => tonguesOf(text)[0] ?? null
 
 const likeliest = (codes: readonly string[], usual: string) => (codes.includes(usual) ? usual : codes[0])
 
+/** The same where nothing stands before it. "En spaken" may be of six, and any but the usual one would only be a guess. */
+const likeliestAlone = (codes: readonly string[], usual: string) =>
+  codes.length > mostAlike ? usual : likeliest(codes, usual)
+const mostAlike = 4
+
 /** Commands, addresses and files have the same names in every language, as a to-do list, "ok", "sorry", "20 min", "3e" and "à 7 euro" have. */
 const unspoken =
-  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b|(?<!\p{L})à(?=\s\d[\d.,]*\s?(?:euros?(?!\p{L})|€|chf))/giu
+  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|^\W*todos?(?=\W*$)|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b|(?<!\p{L})à(?=\s\d[\d.,]*\s?(?:euros?(?!\p{L})|€|chf))/giu
 
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
@@ -331,12 +351,18 @@ const latest = 3
 /** In messages: "Call it Shopping" and "Undo" tell nothing, however many of them follow one another. */
 const farthest = 40
 
-/** What the user wrote last before a place among the messages, as far as it tells a language, the latest first. */
+/**
+ * What the user wrote last before a place among the messages, as far as it tells a language, the latest first. "En spaken" may be French as well as Dutch:
+ * it takes some that can be of one alone.
+ */
 function saidBefore(messages: readonly Said[], end = messages.length): string[] {
   const said: string[] = []
-  for (let at = end - 1; at >= Math.max(0, end - farthest) && said.length < latest; at -= 1) {
+  let plain = 0
+  for (let at = end - 1; at >= Math.max(0, end - farthest) && plain < latest; at -= 1) {
     const { role, content = '' } = messages[at]!
-    if (role === 'user' && tonguesOf(content).length > 0) said.push(content)
+    const codes = role === 'user' ? tonguesOf(content) : []
+    if (codes.length > 0) said.push(content)
+    if (codes.length === 1) plain += 1
   }
   return said
 }
@@ -351,7 +377,7 @@ function lastTelling(said: readonly string[], usual = 'en'): { text: string; cod
   const plain = () => said.flatMap((text) => (tonguesOf(text).length === 1 ? tonguesOf(text) : []))
   return said.reduceRight<{ text: string; code: string } | null>((before, text) => {
     const codes = tonguesOf(text)
-    const likely = likeliest(codes, before?.code ?? usual)
+    const likely = before ? likeliest(codes, before.code) : likeliestAlone(codes, usual)
     const own = codes.find((one) => heard.has(one)) ?? (before ? undefined : codes.find((one) => plain().includes(one)))
     const code = likely === before?.code ? likely : (own ?? likely)
     if (!code || (before && !isClearly(code, text, before.code))) return before
@@ -377,7 +403,7 @@ function isClearly(code: string, text: string, before: string): boolean {
     count(told.get(code)),
     said.length > mostOrdering ? 0 : ordering(code) - Math.max(ordering('en'), ordering(before)),
   )
-  const isPlain = !Object.hasOwn(foreign, code) && (own === 0 || other * 2 >= said.length)
+  const isPlain = (!Object.hasOwn(foreign, code) || isAnswered(code)) && (own === 0 || other * 2 >= said.length)
   // "Took em" is no Portuguese, and one word of eight makes no French of "lultimo caffè toglilo, me lha ridato lei".
   const isLong = (word: string) => word.length > 4 && told.get(code)?.has(word)
   if (other === 1 && said.length === 2 && !said.some((word) => isMarked.test(word) || isLong(word))) return false

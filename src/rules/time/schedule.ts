@@ -261,8 +261,17 @@ export const slowed = (args: RuleArguments): RuleArguments =>
 export function rulesFromArgs(args: RuleArguments): ScheduleRule[] {
   const several = (['time', 'at', 'monthly_day', 'place'] as const).find((name) => Array.isArray(args[name]))
   if (!several) return [ruleFromArgs(args)]
-  return (args[several] as unknown[]).flatMap((one) => rulesFromArgs({ ...args, [several]: one }))
+  const all = args[several] as unknown[]
+  const begins = several === 'time' && readStep(args.step)
+  // "Every 3 hours from tomorrow at 8" comes at two only in the night after.
+  const stepOf = (one: unknown) =>
+    begins && begins.count === 1 && textOf(one) < textOf(all[0])
+      ? { ...begins, from: dayAfter(begins.from) }
+      : args.step
+  return all.flatMap((one) => rulesFromArgs({ ...args, [several]: one, step: stepOf(one) }))
 }
+
+const dayAfter = (day: string): string => dayText(addDays(dayOf(day)!, 1))
 
 function timeText(time: unknown): string {
   parseHhmm(time)

@@ -68,7 +68,13 @@ interface DayWithHours extends Omit<Time, 'hour'> {
 /** "The 1st and the 15th" are two rules and one thing to say. They come by their hour, then by their place in the month. */
 function alikeButForDay(rules: readonly StoredRule[]): StoredRule[][] {
   const groups = new Map<string, StoredRule[]>()
-  const inOrder = rules.toSorted((one, other) => minuteOf(one) - minuteOf(other) || placeOf(one) - placeOf(other))
+  // "From tomorrow at eight, every 6 hours" comes at two only in the night after, and first comes tomorrow.
+  const first = rules
+    .flatMap(({ step }) => (readStep(step)?.count === 1 ? readStep(step)! : []))
+    .toSorted((one, other) => (one.from < other.from ? -1 : 1))[0]
+  const inOrder = rules
+    .map((rule) => (readStep(rule.step)?.count === 1 ? { ...rule, step: first! } : rule))
+    .toSorted((one, other) => minuteOf(one) - minuteOf(other) || placeOf(one) - placeOf(other))
   for (const rule of inOrder) {
     const { monthly_day: day, place, skips: _, ...same } = rule
     const key = JSON.stringify([Boolean(day), Boolean(place), same])

@@ -12,6 +12,7 @@ import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
 import { otherCode, ownBank, signsIn, wantsMoneyOrSignIn } from '#rules/safety/secret-names'
 import { cut, inQuotes, oneLine } from '#rules/text'
+import { onlyOfDay } from '#schedule/which-reminder'
 import type { PreparedTurn } from '#talk/turn-record'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
@@ -20,9 +21,10 @@ import { turnSays } from '#turn/says'
 import { isQuestion, saysOnly, wantsLink } from '#wishes/answers'
 import { isFree, isSerious, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
+import { eachSayingOf, saying } from '#wishes/patterns'
 import { namesWish } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
-import { isToldAsOrder } from '#wishes/told'
+import { isNegated, isToldAsOrder } from '#wishes/told'
 import { mine, withoutTold } from '#wishes/told-by-others'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -38,7 +40,7 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   const all = Object.values(found).join(' ')
   // "Took my pill" needs no verb, since one tap takes it back.
   const orders = orderedIn(own).filter((order) => by.some((way) => holdsAll(order, way)))
-  if (wish.name === 'planned' && saysNone(thing, own)) return true
+  if (wish.name === 'planned' && (saysNone(thing, own) || isCalledOff({ wish, found }, own))) return true
   const isSaid = wish.isHarmless?.(found) || orders.length > 0
   if (!of) return isSaid && namesWish(wish, own)
   // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
@@ -58,6 +60,31 @@ function saysNone(thing: string, own: string): boolean {
   const [first, ...rest] = pieces
   return is(first, 'no', 'not') && rest.length > 0 && rest.every(({ text }) => isAnyIn([text], thing))
 }
+
+/**
+ * "Delcourt annule", "celui de vendredi saute", "the second one's off": whoever tells that of what is planned wants no reminder of it. Its name, its day or its
+ * place has to be said, so that "last time they cancelled on me" ends nothing.
+ */
+export function isCalledOff({ wish, found }: Written, own: string): boolean {
+  const { what = '', way } = found
+  if (wish.name !== 'planned' || way !== 'delete' || isQuestion(own)) return false
+  return own.split(/[,;.!，。！]\s*/).some((part) => {
+    const rest = part.replace(calledOff, ' ')
+    if (rest === part || isNegated(rest) || aCondition.test(part)) return false
+    const isOfDay = folded(onlyOfDay(part)) === folded(what)
+    return isOfDay || isPlaceAlone(rest) || (sharesWord(what, rest) && !isOfTimeAlone(what))
+  })
+}
+const calledOff = saying('calledOff')
+/** "The second", and not "that's the second time they" */
+const isPlaceAlone = (text: string) =>
+  ordinalIn(text) !== null &&
+  said(text).pieces.every((piece) => is(piece, 'article', 'it', 'end') || ordinalIn(piece.text))
+const aCondition = new RegExp(`^(?:${eachSayingOf('ifOrWhen')})(?!\\p{L})`, 'iu')
+
+/** "The evening one makes me sleepy" names a time of day, and no thing that could be over. */
+export const isOfTimeAlone = (name: string): boolean =>
+  said(name).pieces.every((piece) => is(piece, 'time', 'when', 'little'))
 
 const holdsAll = (text: string, way: string) => way.split(' ').every((mark) => says(text, mark as Mark))
 
@@ -85,6 +112,7 @@ export function isOnlyTold({ wish, found }: Written, own: string): boolean {
   const { by = [] } = wish.ends?.(found) ?? {}
   const orders = (text: string) => by.some((way) => holdsAll(text, way))
   if (wish.isHarmless?.(found) || !orders(own) || orderedIn(own).some(orders)) return false
+  if (isCalledOff({ wish, found }, own)) return false
   if (isQuestion(own) || says(own, 'quotes', 'wrote') || withoutTold(own) !== own) return true
   const [first] = said(own).pieces
   return !is(first, 'own') && !orders(first!.text) && !says(own, 'aim', 'could')

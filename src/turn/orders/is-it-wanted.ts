@@ -19,11 +19,19 @@ import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { SpokenTime } from '#rules/time/said-time'
 import { waitingAbove } from '#schedule/reminders-here'
-import { onlyOfDay } from '#schedule/which-reminder'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isOfUser } from '#turn/of-user'
-import { isAgreed, isAtHand, isBacked, isOnlyTold, isYesTo, mayEndByLetter, sharesWord } from '#turn/orders/asked-first'
+import {
+  isAgreed,
+  isAtHand,
+  isBacked,
+  isOfTimeAlone,
+  isOnlyTold,
+  isYesTo,
+  mayEndByLetter,
+  sharesWord,
+} from '#turn/orders/asked-first'
 import { calledOtherwise } from '#turn/orders/called-otherwise'
 import { isBorneOut } from '#turn/orders/is-borne-out'
 import { offFormerList } from '#turn/orders/on-another-list'
@@ -45,7 +53,7 @@ import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/
 import { clauseOf, questionFor } from '#wishes/clauses'
 import { eachSayingOf, saying } from '#wishes/patterns'
 import { isTakenUp, type Left, namesWish, type Ordered, partsOf, speaksFor } from '#wishes/read'
-import { folded, is, type Mark, said, says } from '#wishes/said'
+import { folded, type Mark, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import { forbids, isToldAsOrder } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -385,13 +393,9 @@ function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean
   const isOfKind = wish.signs?.some((sign) => says(text, sign.split(' ')[0] as Mark))
   const { of = '' } = wish.ends?.(found) ?? {}
   const name = found[of] ?? ''
-  // "The evening one makes me sleepy" names a time of day, and no thing that could be over.
-  const isNamed = sharesWord(name, text) && !said(name).pieces.every((piece) => is(piece, 'time', 'when', 'little'))
-  // "She cancelled Friday's" says which one by its day.
-  const isOfDay = wish.name === 'planned' && calledOff.test(text) && folded(onlyOfDay(text)) === folded(name)
-  return !(isEnd || isOfKind || isToldAsOrder(text) || isNamed || isOfDay)
+  const isNamed = sharesWord(name, text) && !isOfTimeAlone(name)
+  return !(isEnd || isOfKind || isToldAsOrder(text) || isNamed)
 }
-const calledOff = saying('calledOff')
 
 const notNeeded = new RegExp(`(?<!\\p{L})(?:${eachSayingOf('notNeeded')})\\s*(?:$|[,.;!–—，。！])`, 'iu')
 

@@ -200,12 +200,21 @@ async function timesFor(asked: Asked, kind: Kind, reminder: string, former?: Rem
 const isForApp = (text: string): boolean =>
   said(text).pieces.some((piece) => is(piece, 'remind', 'alarm') && !is(piece, 'bell'))
 
-/** "Lo del dentista", which this message has just ordered as "dentista" */
+/**
+ * "Lo del dentista", which this message has just ordered as "dentista". What stands behind the first word that tells something may tell as much: "kiln on" and
+ * "kiln off".
+ */
 function sameAmong(ids: readonly string[], text: string): string | undefined {
-  const telling = (one = '') =>
-    said(one)
-      .pieces.flatMap((piece) => (is(piece, 'little', 'end') ? [] : piece.text.toLowerCase()))
-      .join(' ')
+  const telling = (one = '') => {
+    const pieces = said(one).pieces.filter((piece) => !is(piece, 'end', 'article'))
+    const first = pieces.findIndex((piece) => !is(piece, 'little'))
+    return first < 0
+      ? ''
+      : pieces
+          .slice(first)
+          .map((piece) => piece.text.toLowerCase())
+          .join(' ')
+  }
   const [words, texts] = [telling(text), ids.map((id) => reminderNamed(id)?.text)]
   return words ? texts.find((one) => telling(one) === words) : undefined
 }

@@ -21,11 +21,12 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { dayAheadIn } from '#understand/days-ahead'
-import { askFor } from '#understand/lacks'
+import { askFor, offersToKeep } from '#understand/lacks'
 import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { is, type Mark, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
+import type { Order } from '#wishes/wish'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
 
@@ -292,7 +293,17 @@ export function askWhatToLog(asked: Asked, title: string, part: string): Promise
 /** All that there are of one kind. */
 export function listAll({ chat, said }: Asked, kind: Kind, lines: readonly string[]): Promise<Dispatch> {
   const says = memorySays(said)
-  return say(chat, lines.length > 0 ? listing(said, kind, says(`list.${kind}`), lines) : says(`nothing.${kind}`))
+  if (lines.length > 0) return say(chat, listing(said, kind, says(`list.${kind}`), lines))
+  const { [kind]: told } = toldNext
+  return say(chat, says(`nothing.${kind}`), told && offersToKeep(...told))
+}
+
+/** What is told right behind “No goals saved yet — tell me one” is one. */
+const toldNext: Partial<Record<Kind, [order: Order, part: string]>> = {
+  note: [{ intent: 'note_action', note105: { action: 'create' } }, 'note105.text'],
+  goal: [{ intent: 'goal_action', goal104: { action: 'create' } }, 'goal104.goal'],
+  idea: [{ intent: 'idea_action', idea105: { action: 'create' } }, 'idea105.text'],
+  task: [{ intent: 'tracked_action', tracked104: { action: 'create' } }, 'tracked104.item'],
 }
 
 /** Ten lines, and how many more there are. */

@@ -394,7 +394,8 @@ export const de = {
   thisWeek: /diese woche/u,
   sleepsNow:
     /hinlegen|(?:leg|lege) mich(?: \p{L}+)? hin|(?:jetzt|mal|kurz|bisschen) schlafen|(?:mittags|nacht)schlaf|nickerchen|(?:von|nach) der nacht(?:schicht|wache)?|aus dem nachtdienst/u,
-  calledOff: /abgesagt|sagt (?:\p{L}+ )?ab|abgeblasen|(?:fällt|fiel) aus|ausgefallen/u,
+  calledOff:
+    /abgesagt|sagt (?:\p{L}+ )?ab|abgeblasen|(?:fällt|fallen|fiel) (?:\p{L}+ ){0,2}(?:aus|flach|weg)|ausgefallen|entfällt|findet (?:\p{L}+ )?nicht statt/u,
   newProject: /(?:lege?|mache?|erstelle?|eröffne)(?: (?:mir|uns|bitte|mal))*(?: ein)?(?: neues)? projekt/u,
   notNeeded:
     /(?:doch )?(?:nicht (?:mehr )?nötig|unnötig)|brauch(?:e|en|t|st)? (?:ich|wir|es|du)(?: (?:das|es|den|die))?(?: doch)? nicht(?: mehr)?|(?:das |es )?hat sich erledigt|lass mal/u,

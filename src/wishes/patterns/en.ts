@@ -522,8 +522,9 @@ export const en = {
   newProject:
     /(?:make|create|start|set up|open|add)(?: me| us)?(?: an?)?(?: new)? project(?! (?:plan|proposal|list|idea|timeline|in|with|that|using))/u,
 
-  // “She cancelled Friday's”
-  calledOff: /cancell?ed|call(?:ed|s) (?:it |that )?off|pulled out/u,
+  // “She cancelled Friday's”, “the second one's off”
+  calledOff:
+    /cancell?(?:ed|ing|s)|cancels|call(?:ed|s) (?:it |that )?off|pulled out|f(?:ell|alls) through|(?:is|are|ones?|['’]?s|['’]re)(?<!(?:this|his) is) (?:now )?off(?! \p{L})|(?:isn['’]?t|aren['’]?t|not) happening/u,
   // “No need, Paul's getting some”, right after a reminder for it
   notNeeded:
     /(?:(?:it|that)['’]?s )?(?:no need|not (?:needed|necessary))(?: any ?more| now| after all)?|(?:i |we )?(?:don['’]?t|won['’]?t) need (?:it|that|to|one|them)(?: any ?more| now| after all)?/u,

@@ -337,7 +337,7 @@ export const fr: Patterns = {
   forTheNight: /au lit|bonne nuit/u,
   thisWeek: /cette semaine/u,
   sleepsNow: /sieste|(?:vais|je) dormir|m['’]allonger?|(?:sors|rentre) de nuit/u,
-  calledOff: /annulée?s?|décommandée?s?/u,
+  calledOff: /annul(?:ée?s?|e|ent)|décommand(?:ée?s?|e|ent)|saute(?:nt)?|tombe à l['’]eau|n['’]a pas lieu/u,
   newProject: /(?:crée|fais|ouvre)(?:-moi)?(?: un)?(?: nouveau)? projet/u,
   notNeeded: /(?:(?:c['’]est |ce n['’]est )?(?:plus|pas) )(?:la peine|besoin|nécessaire)/u,
 

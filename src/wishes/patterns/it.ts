@@ -330,7 +330,7 @@ export const it: Patterns = {
   forTheNight: /a (?:letto|nanna)|buona ?notte/u,
   thisWeek: /questa settimana/u,
   sleepsNow: /pisolino|riposino|(?:vado|mi metto) a dormire|mi sdraio|(?:smonto|esco) dalla notte/u,
-  calledOff: /annullat[oaei]|disdett[oaei]/u,
+  calledOff: /annulla(?:t[oaei]|no)?|disd(?:ett[oaei]|ice)|salta(?:t[oaei]|no)?/u,
   newProject: /(?:crea|fai|apri)(?:mi)?(?: un)?(?: nuovo)? progetto/u,
   notNeeded: /non (?:serve|occorre|c['’]è bisogno|è necessario)(?: più)?/u,
 

@@ -28,7 +28,8 @@ export const others: Patterns = {
 
   lists: /(?:mijn|alle|onze) lijst(?:en|jes)|(?:moich|wszystkich|moje|wszystkie) list(?:ach|y)/u,
 
-  calledOff: /afgezegd|afgelast|odwoł(?:ał[aoi]?|ane|any)|inställ[td]|avbokat?|ställt in/u,
+  calledOff:
+    /afgezegd|afgelast|zegt (?:\p{L}+ )?af|gaat (?:\p{L}+ )?niet door|vervalt|odpada|aflyst|odwoł(?:ał[aoi]?|ane|any)|inställ[td]|avbokat?|ställt in/u,
 
   andElsewhere: /en|och|og/u,
 

@@ -314,7 +314,7 @@ export const pt: Patterns = {
   forTheNight: /(?:para|pra) a? ?cama|boa noite/u,
   thisWeek: /esta semana|nesta semana/u,
   sleepsNow: /soneca|cochilo|sesta|vou (?:dormir|deitar|me deitar)|(?:saio|venho) da noite/u,
-  calledOff: /(?:cancel|desmarc)(?:ou|aram|ad[oa])/u,
+  calledOff: /(?:cancel|desmarc)(?:ou|am?|aram|ad[oa]s?)|já não há/u,
   newProject: /(?:cri[ae]|faz|faça|abr[ae])(?:-me)?(?: um)?(?: novo)? projeto/u,
   notNeeded: /(?:já )?não (?:é )?(?:precis[ao]|necessário)(?: mais)?/u,
 
