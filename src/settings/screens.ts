@@ -93,7 +93,7 @@ addSettings(
       return set > 0 ? `${set} set` : 'Defaults'
     },
     valueId: 'permsCount105',
-    words: 'allow deny ask sharing services websites training download export copy agent data',
+    words: 'allow deny ask sharing services websites training download copy agent data',
     load: () => import('#settings/permissions-screen'),
   },
   {

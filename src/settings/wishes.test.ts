@@ -171,6 +171,7 @@ test.each([
   ['delete all my data', ['Reset Vexora']],
   ['import my data', ['Import chats or memory', 'Restore a backup']],
   ['export my data', ['Back up everything']],
+  ['is my data backed up', ['Back up everything', 'Restore a backup']],
   ['token usage', ['Help & support', 'Limits']],
   ['how to turn off notifications', ['Reminders & routines']],
   ['use my Chrome', ['Devices']],
@@ -219,7 +220,6 @@ test.each([
   ['keyboard shortcuts', undefined],
   // No word of it tells its place.
   ['show what you did today', 'Status'],
-  ['is my data backed up', 'Back up everything'],
   ['where to put an OpenAI key', 'Custom model'],
   ['Devices', undefined],
 ])('a model picks the place of “%s” where its words tell too little', (sought, title) => {
