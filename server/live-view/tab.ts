@@ -490,7 +490,7 @@ export async function openTab(
       // They may have answered what no longer waits.
       if (say === 'yes' && gate) knownAt.hearYes()
       // What a window was told the page below it may send.
-      if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked)
+      if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked, isAhead)
       // The answer may put that question at once.
       const entry = entries.next()
       const came = gate ? await Promise.race([gate.answer(id, say), entry]) : 'dropped'

@@ -926,6 +926,24 @@ test('whoever pays in a frame with a gate of its own has said yes for the page a
   expect([out, gate.held().length]).toEqual([['id=5'], 1])
 })
 
+test.each([
+  ['a yes', 'the order of the shop below it', 'id=5', 0],
+  ['a yes', 'nothing there that costs more', 'insurance=4.90', 1],
+  ['no yes', 'nothing', 'id=5', 1],
+])('%s to a press in a window, before it is made there, lets out %s', (say, _, text, asked) => {
+  begin('Pay', { filled: [], page: tickets })
+  begin('Confirm', { filled: [], page: { ...tickets, url: 'https://till.example/' } })
+  const there = { way: 'press', label: 'Confirm', does: 'acts', to: 'till.example', from: '' } as const
+  // They have thought about it for a while.
+  now += 20_000
+  if (say === 'a yes') gate.hearYes({ ...there, lines: ['Pay', '19.80 €'] }, true)
+  now += 800
+  gate.touch({ label: 'Confirm', words: tickets.text })
+  now += 1200
+  send('/orders', text)
+  expect([out.length, gate.held().length]).toEqual([1 - asked, asked])
+})
+
 test('what had to wait when the page was left was never refused: the next order is asked about, however late it leaves', () => {
   const sendLate = () => {
     now += 5000

@@ -403,6 +403,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     all: () =>
       questions.map(({ request, told, content, headings, refused, others, waiting, sentAt, ...shown }) => shown),
     hearYes(asked, isShown) {
+      // It is made only now, and what comes of it in this page is known by that moment as well.
+      if (isShown && asked.way === 'press') {
+        presses.touch()
+        presses.foresee('agreed')
+      }
       const pressedAt = presses.latest()?.at
       if (pressedAt === undefined) return
       // Each way once: what has left by then was the one of them.
