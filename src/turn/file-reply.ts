@@ -9,6 +9,7 @@ import { constraints85 } from '#rules/answers/wanted-form'
 import { literal } from '#rules/language/literal'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { filesBefore } from '#turn/others/whose-word'
+import { fileCalled } from '#understand/place-read'
 
 declare module '#core/records' {
   interface Message {
@@ -31,7 +32,8 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   const told = turn.figures ? [turn.toolContext, fileContext, text].join('\n') : ''
   if (isComposed) {
     const files = unseen ? readable.map(asUnseen) : readable
-    const others = filesBefore(turn).flatMap(({ of }) => of.name ?? [])
+    const sent = readable.map(({ name }): string | undefined => fileCalled(name))
+    const others = filesBefore(turn).flatMap(({ of }) => (sent.includes(of.name) ? [] : (of.name ?? [])))
     answer.content = await composeFileAnswer65(text, files, reply, told, chat, others)
     answer.tellsReading = true
   } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)

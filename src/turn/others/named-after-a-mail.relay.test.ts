@@ -569,6 +569,14 @@ test('of a file that was sent before, a model is to remember what an answer has 
   expect(state.facts.at(-1)).toMatch(/^The rules: Boats are back by eight\.?(?:$| \()/)
 })
 
+test('an answer from a file names it once, however long its name is', async () => {
+  await open()
+  around.models.when(isAnswering, 'It rises in March.')
+  const letter = new File(['The rent rises in March.'], 'Letter from the landlord.txt', { type: 'text/plain' })
+  await around.say('What does it say of the rent?', openChat()!.id, [letter])
+  expect(openChat()!.messages.at(-1)?.content).toMatch(/Source: Letter from the landlord\.txt$/)
+})
+
 test('“take that out again” is the event that was just entered', async () => {
   const { accounts } = await open()
   const order = (op: string, event: string) =>
