@@ -12,6 +12,7 @@ import {
   promisesLook,
   promisesToAlterIt,
   sendsAway,
+  sentencesOf,
 } from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
 
@@ -483,4 +484,16 @@ test.each([
   ['¡Mucha suerte! Pensaré en ti el viernes.', false],
 ])('“%s” promises to alter what is there: %s', (reply, isPromised) => {
   expect(promisesToAlterIt(reply)).toBe(isPromised)
+})
+
+test.each([
+  ['The check is with Dr. Cole at 9:00.', 'Bring your card.'],
+  ['We meet at St. Mary’s at 7.', 'Ann comes, too.'],
+  ['He lives in Mill St.', 'Ring twice.'],
+  ['Besiktningen är tisdagen den 12 januari kl. 9.00.', 'Vattnet stängs av kl. 14.00.'],
+  ['Wir treffen uns in der Bahnhofstr. 5, Zimmer Nr. 12.', 'Am 20. Januar um 9.'],
+  ['Wizyta jest o godz. 9.00.', 'Ulica: ul. 3 Maja.'],
+  ['Is it open?', 'No.', 'Come on Monday.', 'It costs 5.', '10 people come.'],
+])('“%s” is one sentence', (...sentences) => {
+  expect(sentencesOf(sentences.join(' '))).toEqual(sentences)
 })

@@ -236,11 +236,19 @@ const closing = claim(
   `else|another|help|you need|let me know if|noch (?:et)?was|sonst|weitere\\p{L}*|más|otr[oa]|autre|besoin|altr[oa]|mais|outr[oa]`,
 )
 
+const alone = (words: string) =>
+  `(?<![\\p{L}\\d])(?:${words.replace(/(?<![^|])\p{Ll}/gu, (first) => `[${first}${first.toUpperCase()}]`)})`
+/** “With Dr. Cole”, “at St. Mary’s”, “kl. 9.00”, “Mill St. 5”, “room no. 4”: what is only shortened ends no sentence. */
+const shortened = `(?:${alone('dr|dra|mr|mrs|ms|prof|sr|sra|hr|sig|dott|e\\.g|i\\.e|z\\.\\s?B|d\\.\\s?h')}|(?<=(?<!\\p{L})\\p{Ll}+\\s)St)\\.`
+const beforeNumber = `(?:${alone('kl|nr|núm|ca|approx|tel|tél|ext|art|pp?|godz|ul|st')}|str|(?<=[\\p{L}\\d,]\\s)[Nn]o)\\.(?=\\s+\\d)`
+const germanDate = '(?<=\\d\\.)\\s(?:J[aä]n|Feb|Mär|Apr|Mai|Ju[nl]i|Aug|Sep|Okt|Nov|Dez)'
+const sentenceEnd = new RegExp(
+  `(?:(?<=[!?。！？])|(?<=\\.)(?<!${shortened}|${beforeNumber})(?=\\s+[^\\s\\p{Ll}])(?!${germanDate}))\\s*`,
+  'u',
+)
+
 /** Behind each of these begins another sentence. "8 a.m. today" has none, nor has "am 20. Januar". */
-export const sentencesOf = (reply: string) =>
-  reply.split(
-    /(?:(?<=[!?。！？])|(?<=\.)(?=\s+[^\s\p{Ll}])(?!(?<=\d\.)\s(?:J[aä]n|Feb|Mär|Apr|Mai|Ju[nl]i|Aug|Sep|Okt|Nov|Dez)))\s*/u,
-  )
+export const sentencesOf = (reply: string): string[] => reply.split(sentenceEnd)
 const isAsked = (sentence: string) => /[?？]["”»)]?$/.test(sentence)
 const isOffered = (sentence: string) => offers.test(sentence) || offersElsewhere.test(sentence)
 
