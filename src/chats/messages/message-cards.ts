@@ -162,8 +162,8 @@ addPieces({
       const outcome = stepIn(message, chat)(resolved === 'expired' ? expired : `You chose: ${choice}${subject}`)
       return html`<div class="confirm74 settled">${question}<p class="card-note">${outcome}</p></div>`
     }
-    // It is asked since a stranger may want it, so nobody is led to a yes.
-    const advised = kind.startsWith('pasted') ? buttons.length - 1 : 0
+    // It is asked since a stranger may want it, so nobody is led to a yes. Things to choose from have their place as id, and none is likelier.
+    const advised = kind.startsWith('pasted') ? buttons.length - 1 : buttons[0]?.id === '0' ? -1 : 0
     return html`<div class="card confirm74">${question}${asItStands(pictureBeside(id), chatsSays(chat, message))}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
       (button, place) =>
         html`<button type="button" class="button${place === advised ? ' primary' : ''}" data-confirm74="${id}" data-choice74="${button.id}">${button.label}</button>`,

@@ -4,7 +4,7 @@ import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { beforeWhat } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
-import { cut, oneLine } from '#rules/text'
+import { cut, oneLine, withoutMarks } from '#rules/text'
 import { hourText } from '#rules/time/calendar'
 import { germanMonth } from '#turn/orders/as-read'
 import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
@@ -113,8 +113,10 @@ const mostNamed = 80
 function lineShown({ asked, text, time = text }: Shown, lines: readonly Shown[]): string {
   const isOneOfIt = lines.filter((line) => line.text === text).length > 1
   const [clock] = timesTold(time)?.clocks ?? []
-  const part = isOneOfIt ? `${clock ? hourText(clock) : time.trim()} · ` : asked && `${asked} `
-  return oneLine(part + text)
+  // One question tells none of them apart.
+  const isOneQuestion = lines.length > 1 && lines.every((line) => line.asked === asked)
+  const part = isOneOfIt ? `${clock ? hourText(clock) : time.trim()} · ` : asked && !isOneQuestion && `${asked} `
+  return oneLine(`${part || ''}${withoutMarks(text)}`)
 }
 
 const thingsOfFirst = (lines: readonly Shown[], { what = '' }: Found): Shown[] =>
