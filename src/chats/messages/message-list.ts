@@ -128,7 +128,7 @@ export function renderMessages(): void {
     noteOpening(chat)
     beginToTell(chat)
   }
-  keepInView(isAsked ? undefined : chat.messages.find((message) => cameByItself(message) && isUnread(message.ts)))
+  keepInView(isAsked ? undefined : toBeRead(chat))
   if (!isAsked)
     leaveQuestion(
       isOpening ? undefined : chat.messages.findLast((one) => one.role === 'user' && !isAskedElsewhere(one)),
@@ -142,6 +142,13 @@ export function renderMessages(): void {
 }
 
 const cameByItself = ({ origin107 = 'user' }: Message) => origin107 !== 'user'
+
+/** It is read from its beginning, however much it shows: what came by itself, and a question that waits for an answer. */
+function toBeRead({ messages }: Chat): Message | undefined {
+  const last = messages.findLast(({ hidden71 }) => !hidden71)
+  const isAsking = last?.confirm74 && !last.confirm74.resolved
+  return messages.find((message) => cameByItself(message) && isUnread(message.ts)) ?? (isAsking ? last : undefined)
+}
 
 /** Whoever opens a chat follows what goes on in it, wherever it was asked. */
 const isAskedElsewhere = (question: Message) =>
