@@ -1,3 +1,4 @@
+import { lacksModel } from '#assistant/provider-settings'
 import { mcTrouble } from '#browser/chrome/page-lost'
 import { isCutOff } from '#browser/live/worker'
 import { goInWhereWanted, readInside } from '#browser/run/as-user'
@@ -124,6 +125,7 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
     return null
   }
   tries.silences += 1
+  if (lacksModel()) return noModel
   return tries.silences === most.silences ? noPlan : 'again'
 }
 
@@ -232,6 +234,12 @@ const noPlan: Ending = {
   failReason: 'no plan',
   line: "Couldn't go on: the model didn't answer.",
   why: 'the model didn\'t answer. Say "try again" once it does.',
+}
+
+const noModel: Ending = {
+  failReason: 'no plan',
+  line: "Couldn't go on: no language model is connected yet. Open Settings → Models.",
+  why: 'no language model is connected yet. Open Settings → Models.',
 }
 
 const noJson =

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { noteModel } from '#assistant/provider-settings'
 import { extensionId, playExtension } from '#browser/chrome/extension.fixture'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { lvFeedAnswer76 } from '#browser/run/answers'
@@ -146,6 +147,14 @@ test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]
   expect(task).toMatchObject(news)
   expect(task.lines!.at(-1)).toMatch(line)
   expect(done.length).toBeLessThanOrEqual(5)
+})
+
+test('who has no model yet is told where one is connected', async () => {
+  looks = ['Lamps']
+  noteModel(false)
+  const { lines } = await run(null)
+  noteModel(true)
+  expect(lines!.at(-1)).toMatch(/no language model is connected yet\. Open Settings → Models/)
 })
 
 test.each<[string, string[], string, RegExp, number]>([
