@@ -444,9 +444,9 @@ export function argumentsFor(time: SpokenTime, thing: string, now: number, zone:
   const meant = isToWake ? { ...time, said: toWake(time, now, zone) } : time
   return earlyArguments(meant, thing, now, zone) ?? ruleArgumentsOf(meant, now, zone)
 }
-/** "Granddad's wake" is none of it. */
+/** "Granddad's wake" and "the wake-up call meeting" are none of it. */
 const wakesSomeone =
-  /^(?:to )?(?:wake|get \p{L}.* up$)(?!\p{L})|(?<!\p{L})(?:wake[ -]?up(?![ -](?:light|lamp))|weckruf|geweckt|(?:auf|zu)*wecken|despertar\p{L}*|réveiller|svegliar\p{L}*|acordar|wakker maken|o?budzić)(?!\p{L})|叫醒/iu
+  /^(?:to )?(?:wake|get \p{L}.* up$)(?!\p{L})|^(?:\S+ )?(?:wake[ -]?up(?: call)?|weckruf)$|(?<!\p{L})(?:geweckt|(?:auf|zu)*wecken|despertar\p{L}*|réveiller|svegliar\p{L}*|acordar|wakker maken|o?budzić)(?!\p{L})|叫醒/iu
 const naps =
   /(?<!\p{L})(?:nap|siesta|sieste|mittagsschlaf|nickerchen|pisolino|soneca|sesta|dutje|drzemk\p{L}+)(?!\p{L})|午睡/iu
 

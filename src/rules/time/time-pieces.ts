@@ -61,6 +61,11 @@ const leadsToEleven = /(?<!\p{L})(?:las?|el|los|d[ií]a|en|de|y|cada)\s+$/u
 const italianHour = /^(?:due|sei)(?!\p{L})/u
 const leadsToItalianHour = /(?<!\p{L})(?:d?alle|le|ore)\s+$/u
 
+/** Maja and Mei are names, and "una marca" is a brand: only Polish and Dutch texts have them as months, and "rano" as the morning. */
+const elsewhere = /^(?:marca|maja|mei|rano|jutro|sobot[ay])(?!\p{L})/u
+const isThere =
+  /[ąćęłńśźż]|(?<!\p{L})(?:w|we wtorek|jest|dnia|godz|od|het|een|uur|uw|op|om|naar|voor|aan)(?!\p{L})|(?<!\p{L})o \d/u
+
 /** In letters. What tells "the sun" from a Sunday stands right before it. */
 const longestLead = 40
 
@@ -106,7 +111,8 @@ export function piecesOf(text: string): Piece[] {
     }
     const isEve =
       /^eve(?!\p{L})/u.test(rest) && !(text[at] === 'e' && isEvening.test(rest) && leadsToEvening.test(before))
-    const form = isOwn || isSun || isSitting || isOnce || isEve ? undefined : formAt(rest)
+    const isOther = elsewhere.test(rest) && !isThere.test(plain)
+    const form = isOwn || isSun || isSitting || isOnce || isEve || isOther ? undefined : formAt(rest)
     const isOwner = ofThatDay.test(rest) && /\p{L}\s+$/u.test(before) && !eachOfThem.test(before)
     const isOfOnce = isOwner && !formAt(rest.replace(/^\p{L}+\s+/u, ''))
     if (form) take(form.length, { words: timeWords.get(isOfOnce ? form.slice(0, -1) : form)! })
