@@ -43,6 +43,7 @@ test.each([
   ['about the dentist, spoken please', 'about the dentist', 'aloud'],
   ['take my pills, said out loud', 'take my pills', 'aloud'],
   ['to pack, in the chat Holiday', 'to pack', 'Holiday'],
+  ['to post the photos, in the chat Running Club', 'to post the photos, in the chat Running Club', ''],
   // These are the thing itself.
   ['to check the offers, in the chat of the club', 'to check the offers, in the chat of the club', ''],
   ['to learn how Latin was spoken', 'to learn how Latin was spoken', ''],

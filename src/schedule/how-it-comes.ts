@@ -57,6 +57,7 @@ const isBeside = ({ 0: { length }, 2: named, index }: RegExpExecArray, what: str
 
 /** "To post in the Garden chat" */
 const isDoneThere = new RegExp(`(?<!\\p{L})(?:${sayingOf('doneThere')})$`, 'iu')
+const speaksThere = saying('doneThere')
 
 /** What is said of a reminder, without how it is to come. */
 export function howItComes(what: string): { rest: string; how: HowItComes } {
@@ -68,7 +69,9 @@ export function howItComes(what: string): { rest: string; how: HowItComes } {
     .map((title) => inChatCalled(escapePattern(title)).exec(what))
     .find((place) => place && isBeside(place, what))
   const some = named || !isInChat.test(what) ? null : inSomeChat.exec(what)
-  const chat = named ?? (some && isTitle.test(some[1]!) ? some : null)
+  // "Post the photos, in the chat Family" is done there, wherever that is.
+  const isPlace = some && isTitle.test(some[1]!) && !speaksThere.test(what.slice(0, some.index))
+  const chat = named ?? (isPlace ? some : null)
   const placed = chat ? `${what.slice(0, chat.index)}${what.slice(chat.index + chat[0].length)}` : what
   const found =
     behind.exec(placed) ??

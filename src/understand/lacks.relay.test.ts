@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { openChat, state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
+import '#schedule/offers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering } from '../../tests/support/model-server'
 
@@ -20,6 +21,11 @@ test.each([
   ['record a meeting', 'we ship on Friday', ['We ship on Friday'], '```meeting\n | record\n```'],
   ['make a note', 'never mind', [], '```note\n```'],
   ['make a note', 'what is a note?', [], '```note\n```'],
+  ['make a note', 'call Mum about the key', ['Call Mum about the key'], '```note\n```'],
+  ['make a note', "I'll tell you later", [], '```note\n```'],
+  ['make a note', 'actually not a note, a reminder: bins tomorrow at 7', [], '```note\n```'],
+  ['make a note', 'translate good morning into French', [], '```note\n```'],
+  ['set a goal', 'help me find one', [], '```goal\n```'],
 ])('“%s” is asked what it is to say, and “%s” brings %j', async (order, answer, wanted, block) => {
   around.models.when(isAnswering, block)
   const { content } = await around.say(order)
@@ -43,3 +49,12 @@ test.each([
   await around.say(told, openChat()?.id)
   expect(kept()).toEqual(wanted)
 })
+
+test.each(['here', 'whatever', 'there is none, put it here'])(
+  'a reminder for a chat that isn’t there is kept, whatever is answered: “%s”',
+  async (answer) => {
+    await around.say('remind me tomorrow at 5 to call Ana, in the chat Holiday')
+    const { content } = await around.say(answer, openChat()?.id)
+    expect(content).toMatch(/^Done — .*Call Ana/)
+  },
+)

@@ -1,12 +1,15 @@
 import { askedLast } from '#chats/messages/latest-answer'
+import { resolveChat103 } from '#chats/told-of-other-chats'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { isRecord } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { isQuestion, saysNo, saysOnly, saysThanks } from '#wishes/answers'
+import { isQuestion, saysNo, saysOnly, saysThanks, withoutSigh } from '#wishes/answers'
 import { tellsOfMe } from '#wishes/chores'
+import { sayingOf, signsOf } from '#wishes/patterns'
 import { read } from '#wishes/read'
 import { is, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -43,12 +46,18 @@ export function broughtNow(text: string, chat: Chat): Order | null {
   const { lacks } = askedLast(chat) ?? {}
   if (!lacks || isQuestion(text) || saysNo(text) || saysThanks(text) || saysOnly(text, 'yes', 'praise', 'bye', 'holds'))
     return null
+  const [, field = ''] = /\.(\w+)$/.exec(lacks.part) ?? []
+  const isChat = field === 'deliverChat'
+  // "I'll tell you later", "you decide", "translate it": what that means, a model reads.
+  if (!isChat && (saysOther.test(withoutSigh(text)) || saysOnly(text, 'when', 'little', 'tell'))) return null
   // "Remind me at five to call Mum" is another order, and "run 10 km" a goal.
   if ((lacks.isOffer || isToldAsOrder(text)) && read(text, chat).sure.length > 0) return null
   if (lacks.isOffer && !isBare(text, lacks)) return null
-  const [, field = ''] = /\.(\w+)$/.exec(lacks.part) ?? []
   const brought = asTyped.includes(field) ? text.trim() : nameIn(text)
-  return put(lacks.order, lacks.part.split('.'), places.includes(field) ? brought : begunLarge(brought)) as Order
+  // "There is none, put it here", "whatever": the reminder comes all the same.
+  const isHere = isChat && resolveChat103(state.chats, brought).error === 'not-found'
+  const value = isHere ? '' : places.includes(field) ? brought : begunLarge(brought)
+  return put(lacks.order, lacks.part.split('.'), value) as Order
 }
 
 /** "Learn to sail" is a goal, and "I'm bored" none. A note may tell anything but of its writer. */
@@ -60,6 +69,7 @@ function isBare(text: string, { part }: Lack): boolean {
 }
 const longest = 120
 
+const saysOther = new RegExp(`^(?:(?:${sayingOf('saysOther')})(?!\\p{L})|${signsOf('saysOther')})`, 'iu')
 const asTyped = ['text', 'entry', 'content']
 const places = ['where', 'deliverChat', 'content']
 

@@ -38,7 +38,8 @@ export const de = {
   chat: /chat|gespräch|unterhaltung/u,
   inMy: /(?:im|in de[rn]|in meine[mnr]) /u,
   called: /namens|genannt/u,
-  doneThere: /schreib\p{L}*|antwort\p{L}*|frag\p{L}*|schau\p{L}*/u,
+  doneThere:
+    /schreib\p{L}*|post\p{L}*|teil\p{L}*|schick\p{L}*|(?:ab(?:zu)?)?stimm\p{L}*|antwort\p{L}*|frag\p{L}*|schau\p{L}*/u,
 
   logIt:
     /trage? (?:(?:das|es) (?:bitte )?)?ein|(?:bitte )?eintragen|notiere? (?:das|es)|schreib (?:das|es) auf|halte? das fest|(?:logge|protokolliere) das|ins protokoll/u,
@@ -473,4 +474,6 @@ export const de = {
   theReminders: /Erinnerung(?:en)?/u,
   theRoutines: /Routinen?/u,
   manyTasks: /Erinnerungen|Routinen|Aufgaben/u,
+  saysOther:
+    /(?:(?:das )?sag(?:e|s)? ich|ich sag(?:e|s)?) (?:es |das )?(?:dir |euch )?(?:später|gleich|morgen)|(?:das )?weiß ich|(?:ich )?(?:weiß|hab)(?: ich)?(?: es)? (?:noch )?(?:nicht|vergessen|keine ahnung)|keine ahnung|entscheide? du|such du|(?:ich )?brauch\p{L}* (?:ich )?(?:es |das )?(?:nicht|doch nicht)|wie immer|doch lieber|eigentlich|warte?(?: kurz)?|(?:kannst|könntest) du|(?:sag|erzähl|zeig|gib|hilf)e? (?:mir|uns)|übersetz\p{L}*|erklär\p{L}*/u,
 }

@@ -47,7 +47,7 @@ export const en = {
   chat: /chat|conversation/u,
   inMy: /(?:and )?(?:in|into) (?:the |my )?/u,
   called: /called|named|titled/u,
-  doneThere: /post|write|ask|answer|reply|talk|look/u,
+  doneThere: /post|share|send|vote|write|ask|answer|reply|talk|look/u,
 
   // What is counted: "I ran 5 km, log it"
   logIt:
@@ -629,4 +629,8 @@ export const en = {
   theReminders: /reminders?/u,
   theRoutines: /routines?/u,
   manyTasks: /reminders|routines|tasks/u,
+
+  // What is said instead of that for which the app has asked: “I'll tell you later”, “you decide”
+  saysOther:
+    /(?:i(?:['’]?ll| will| can) )?(?:tell|let) you (?:know )?(?:later|tomorrow|in a|when|soon)|(?:i )?(?:dunno|don['’]?t know|can['’]?t think|have no idea|forgot what i)|no idea|not sure|you (?:decide|choose|pick)|up to you|surprise me|(?:have you |got |do you have )?any (?:ideas|suggestions)|(?:i )?(?:don['’]?t|do not) (?:need|want) (?:it|one|that|this)|(?:the )?(?:usual|same as)|actually|sorry|(?:can|could|would|will) (?:you|u)|(?:tell|show|give|send|read|ask|help) (?:me|us)|translate|explain|summari[sz]e/u,
 }

@@ -34,7 +34,7 @@ export const es: Patterns = {
   toDo: /de|que/u,
   chat: /chat|conversación/u,
   inMy: /en (?:el |la |mi )?/u,
-  doneThere: /escrib\p{L}*|pregunt\p{L}*/u,
+  doneThere: /escrib\p{L}*|compart\p{L}*|public\p{L}*|envi\p{L}*|vot\p{L}*|pregunt\p{L}*/u,
 
   logIt: /an[oó]talo|ap[uú]ntalo|reg[ií]stralo|toma nota/u,
   logs: /gasto|registra|anota|apunta/u,
@@ -445,4 +445,6 @@ export const es: Patterns = {
   theReminders: /recordatorios?/u,
   theRoutines: /rutinas?/u,
   manyTasks: /recordatorios|rutinas|tareas/u,
+  saysOther:
+    /(?:luego|después|ahora|mañana) te (?:lo )?digo|te (?:lo )?(?:digo|diré) (?:luego|después|mañana)|no (?:lo )?sé|ni idea|decide tú|elige tú|ya no (?:hace falta|l[oa] necesito)|como siempre|lo de siempre|mejor|en realidad|perdón|(?:me )?(?:puedes|podrías)|dime|cuéntame|ayúdame|dame|muéstrame|traduce|explica/u,
 }

@@ -34,7 +34,7 @@ export const fr: Patterns = {
   toDo: /de|que/u,
   chat: /chat|discussion/u,
   inMy: /dans (?:le |la |mon |ma )?/u,
-  doneThere: /écri\p{L}*|répond\p{L}*|demand\p{L}*/u,
+  doneThere: /écri\p{L}*|partag\p{L}*|publi\p{L}*|envo\p{L}*|vot\p{L}*|répond\p{L}*|demand\p{L}*/u,
 
   logIt: /notez?-le|enregistre-le|(?:note|enregistre) ça/u,
   logs: /dépense|enregistre/u,
@@ -407,4 +407,6 @@ export const fr: Patterns = {
   theReminders: /rappels?/u,
   theRoutines: /routines?/u,
   manyTasks: /rappels|routines|tâches/u,
+  saysOther:
+    /je te (?:le )?(?:dirai|dis) (?:ça )?(?:plus tard|après|demain)|(?:je )?(?:ne )?sais pas|aucune idée|à toi de (?:voir|choisir)|plus besoin|comme d['’]habitude|plutôt|en fait|finalement|pardon|désolée?|(?:tu )?peux(?:-tu| tu)?|(?:tu )?pourrais(?:-tu)?|(?:dis|raconte|aide|donne|montre)[- ](?:moi|nous)|traduis|explique/u,
 }

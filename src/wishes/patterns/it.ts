@@ -32,7 +32,7 @@ export const it: Patterns = {
   toDo: /di|da/u,
   chat: /chat|conversazione/u,
   inMy: /nella (?:mia )?/u,
-  doneThere: /scriv\p{L}*|chied\p{L}*/u,
+  doneThere: /scriv\p{L}*|condivid\p{L}*|pubblic\p{L}*|mand\p{L}*|vot\p{L}*|chied\p{L}*/u,
 
   logIt: /segnalo|annotalo|registralo/u,
   logs: /registra/u,
@@ -395,4 +395,6 @@ export const it: Patterns = {
 
   theReminders: /promemoria/u,
   theRoutines: /routine/u,
+  saysOther:
+    /(?:te )?lo dico (?:dopo|poi|domani)|(?:non )?lo so|non so|nessuna idea|decidi tu|scegli tu|non (?:serve|mi serve) più|come (?:sempre|al solito)|il solito|anzi|in realtà|scusa|(?:mi )?(?:puoi|potresti)|dimmi|raccontami|aiutami|dammi|mostrami|traduci|spiega/u,
 }

@@ -34,4 +34,7 @@ export const others: Patterns = {
   andElsewhere: /en|och|og/u,
 
   theReminders: /herinneringen?|przypomnieni[ae]|påminnelser(?:na)?|hatırlatıcı(?:lar)?|напоминания|알림/u,
+
+  saysOther:
+    /(?:ik )?(?:zeg|vertel) (?:ik )?(?:het |dat )?(?:je )?(?:later|straks|morgen)|(?:ik )?weet (?:ik )?(?:het )?(?:nog )?niet|geen idee|kies jij|zoals altijd|eigenlijk|(?:kun|kan|kunt) (?:je|jij|u)|(?:vertel|help|geef) (?:me|mij|ons)|vertaal|leg uit/u,
 }

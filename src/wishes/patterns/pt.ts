@@ -32,7 +32,7 @@ export const pt: Patterns = {
   toDo: /de|que/u,
   chat: /chat|conversa/u,
   inMy: /n[oa] (?:meu |minha )?/u,
-  doneThere: /escrev\p{L}*|pergunt\p{L}*/u,
+  doneThere: /escrev\p{L}*|compartilh\p{L}*|partilh\p{L}*|public\p{L}*|mand\p{L}*|vot\p{L}*|pergunt\p{L}*/u,
 
   logIt: /anot[ae] isso|registra isso/u,
   logs: /gasto|registra|anota/u,
@@ -377,4 +377,6 @@ export const pt: Patterns = {
   theReminders: /lembretes?/u,
   theRoutines: /rotinas?/u,
   manyTasks: /lembretes|rotinas|tarefas/u,
+  saysOther:
+    /(?:depois|logo|amanhã) (?:te |lhe )?(?:digo|conto)|(?:te )?digo (?:depois|logo|amanhã)|não sei|(?:não )?faço ideia|(?:você )?(?:decide|escolhe)|não (?:preciso|quero) mais|já não (?:preciso|quero)|como sempre|o de sempre|na verdade|aliás|desculp[ae]|(?:você )?pode(?:s|ria)?|me (?:diz|conta|ajuda|dá)|(?:diz|conta|ajuda|dá)-me|traduz|explica/u,
 }
