@@ -61,3 +61,11 @@ test.each([
 ])('the mark of a footnote makes no 801 euros of 80: %s', async (_, read) => {
   expect(await read()).toMatch(/The fee is 80¹ euros$/)
 })
+
+test('a small number beside a large word of a PDF is a cell of its own, and no power', () => {
+  const items = [
+    { str: 'Seats', transform: [1, 0, 0, 1, 10, 100], width: 60, height: 18 },
+    { str: '12', transform: [1, 0, 0, 1, 90, 103], width: 10, height: 10 },
+  ]
+  expect(pdfPageText20({ items }).text).toMatch(/Seats.* 12$/)
+})

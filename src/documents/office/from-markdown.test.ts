@@ -74,6 +74,8 @@ test('what is struck out holds in no document that is made of it', () => {
   expect(markdownBlocks('~~90~~')[0]).toMatchObject({ spans: [{ text: '90', struck: true }] })
   const table = '| What | Price |\n|---|---|\n| Roof | ~~900~~ 800 |\n| Door | ~~70~~ |\n| All | =SUM(B2:B3) |'
   const [{ rows } = {}] = workbookFrom(table, '').sheets ?? []
+  const [tasks] = workbookFrom('| Task |\n|---|\n| ~~Ann~~ done |', '').sheets ?? []
+  expect(tasks?.rows?.[1]?.[0]).toBe('A\u0336n\u0336n\u0336 done')
   expect(rows?.map((cells) => cells[1])).toEqual(['Price', { v: 800 }, '7\u03360\u0336', { f: '=SUM(B2:B3)' }])
 })
 

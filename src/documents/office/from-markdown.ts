@@ -35,10 +35,14 @@ function marked(spans: readonly Span[]): string {
   return finished(signed.join(''))
 }
 
-/** Where nothing can be struck out by its look, as in a cell: “~~900~~ 800” is 800, and a lone “~~70~~” no number that counts. */
+/**
+ * Where nothing can be struck out by its look, as in a cell: “~~900~~ 800” is 800, and a lone “~~70~~” no number that counts. Of “~~Call Ann~~ done” nothing
+ * is replaced, and her name stays.
+ */
 function plain(spans: readonly Span[]): string {
-  const valid = spans.filter(({ struck }) => !struck)
-  const isLeft = valid.some(({ text }) => text.trim())
+  const [valid, struck] = [spans.filter((span) => !span.struck), spans.filter((span) => span.struck)]
+  const hasNumber = ({ text }: Span) => /\d/.test(text)
+  const isLeft = valid.some(hasNumber) && struck.every(hasNumber)
   const text = (isLeft ? valid : spans).map((span) =>
     span.struck ? span.text.replace(/\S/g, `$&${stroke}`) : span.text,
   )

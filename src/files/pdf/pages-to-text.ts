@@ -218,7 +218,8 @@ export function textOfLine(line: Placed[]): string {
   let before: Placed | undefined
   for (const item of inReadingOrder(line)) {
     const isApart = before && !/\s$/.test(text) && !/^\s/.test(item.str) && !touch(before, item)
-    const place = before && placeBeside(before, item)
+    // In a table, a small number beside a large word is a cell of its own.
+    const place = before && !isApart && placeBeside(before, item)
     text += (isApart ? ' ' : '') + (place ? smallDigits(item.str, place) : item.str)
     before = item
   }
@@ -228,8 +229,12 @@ export function textOfLine(line: Placed[]): string {
 /** The mark of a footnote, or a power. */
 function placeBeside(before: Placed, { str, y, height = 0 }: Placed): Place | undefined {
   const isSmall = height > 0 && height < (before.height ?? 0) * 0.8 && /^\s*\d{1,2}\s*$/.test(str)
-  return isSmall ? placeSaid(String(y - before.y)) : undefined
+  const shift = y - before.y
+  return isSmall && Math.abs(shift) > height * leastShift ? placeSaid(String(shift)) : undefined
 }
+
+/** On one line, numbers and words stand no more than a hair apart. */
+const leastShift = 0.1
 
 /** A word in which the type changes comes in pieces, as in "H₂O". */
 function touch(one: Placed, other: Placed): boolean {

@@ -124,11 +124,13 @@ export function unitOf(cells: readonly string[]): string | null {
 
 /**
  * Among bare numbers “9k”, “250 CR” and “10%” are something else than these, and no sum may take them for the same. A currency is only written now
- * and then.
+ * and then, and so are “7.5 h” or “82 kg”, where no other unit stands there.
  */
 export function oddUnitsIn(cells: readonly string[]): (cell: string) => boolean {
   const units = cells.flatMap((cell) => (Number(cell) === 0 ? [] : (partsOf(cell)?.unit ?? [])))
-  const isUsual = (unit: string) => units.filter((one) => one === unit).length * 2 > units.length
+  const isOnlyOne = new Set(units.filter(Boolean)).size === 1
+  const isUsual = (unit: string) =>
+    units.filter((one) => one === unit).length * 2 > units.length || (isOnlyOne && measures.has(unit))
   const known = new Map<string, boolean>()
   return (cell) => {
     const unit = unitIn(cell)
@@ -136,6 +138,8 @@ export function oddUnitsIn(cells: readonly string[]): (cell: string) => boolean 
     return known.get(unit)!
   }
 }
+
+const measures: ReadonlySet<string> = new Set('h hrs min km m cm kg g l ml kWh Std Std. °C °F'.split(' '))
 
 /** As people write it behind an amount or before it. */
 const money = /^(?:[A-Z]{0,2}\p{Sc}|[A-Z]{3}|Fr\.?|kr\.?|zł|Kč|Ft|lei|Rs\.?|руб\.?|元|円|원|درهم|ريال|دينار|جنيه)$/u

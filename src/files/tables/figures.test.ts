@@ -239,3 +239,10 @@ test('what only looks like the beginning of a table neither ends one nor begins 
   expect(figures).toContain('sum 1,065')
   expect(figures).not.toContain('sum 3')
 })
+
+test.each([
+  ['Rent | 900\nRent total deposit | 1800\nFood | 300', 'sum 3,000,'],
+  ['Ann | 8\nBen | 7.5 h\nCleo | 8\nDan | 6\nEve | 8h', 'sum 37.50 h,'],
+])('%j has %s', (rows, sum) => {
+  expect(figuresFor(`## Sheet: A\nName | Amount\n${rows}`, 'How much?', 900, today)).toContain(sum)
+})

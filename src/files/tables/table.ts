@@ -107,7 +107,9 @@ export function isTotal(
 function isTotalOfGroup(cells: readonly string[], above: readonly string[]): boolean {
   const place = cells.findIndex(Boolean)
   const [name = '', group = ''] = [cells[place], above[place]]
-  return group !== '' && name.includes(group) && isTotal([name.replace(group, '').trim()])
+  // A “Rent total deposit” is an entry.
+  const rest = name.replace(group, '').trim()
+  return group !== '' && name.includes(group) && total.test(rest) && rest.replace(total, '') === ''
 }
 
 /** Amounts stand below each other by their last digit, and days by their first. */
