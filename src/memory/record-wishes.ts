@@ -115,8 +115,14 @@ function removal(what: string, verb: string): Order | null {
 }
 
 /** "Tasks", and neither "idea" nor what answers a question. */
-const isAskedAlone = (clause: string, chat?: Chat) =>
-  /(?:s|en)\W*$/i.test(clause) && isKindAlone(clause) && !/[?？]\s*$/.test(lastSaid(chat)?.content ?? '')
+function isAskedAlone(clause: string, chat?: Chat): boolean {
+  if (!/(?:s|en)\W*$/i.test(clause) || !isKindAlone(clause)) return false
+  const { content = '' } = lastSaid(chat) ?? {}
+  const name = clause.trim().toLowerCase().replace(/\W+$/, '')
+  // “Pick one: tasks, a plan or both.” The app's own lines name them as well, with a link to them.
+  const isChosen = !content.includes('](vexora:') && content.toLowerCase().includes(name)
+  return !/[?？]\s*$/.test(content) && !isChosen
+}
 
 const wayOfRecords = (way: string) => /^(?:delete|review)/i.exec(way)?.[0].toLowerCase() ?? 'show'
 

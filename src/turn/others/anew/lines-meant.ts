@@ -60,8 +60,9 @@ export async function linesMeant(
   // "Log the chimney" is no sum of the roof.
   const isIn = ({ text }: Shown) => areFiguresIn(first.what ?? '', text)
   const named = namedIn(order)
-  // "Log both" is a sum of what was told, and nothing is to be chosen.
-  if (isOfSum && says(named, 'all', 'several')) return null
+  // "Log both" is a sum of what was told, and "log the 12 euros" says which: nothing is to be chosen.
+  const isOwnFigure = /\d/.test(first.what ?? '') && areFiguresIn(first.what!, own)
+  if (isOfSum && (isOwnFigure || says(named, 'all', 'several'))) return null
   const isNamed = isOfSum && holding(named, lines).length > 0
   if (only && others.length === 0 && isNamed && !isIn(only) && answersOfAll(turn).some(isIn)) return lines
   if (!only || (others.length === 0 && !isOfOneTime(order, lines))) return null
