@@ -101,6 +101,14 @@ test.each([
   expect(told).toEqual({ lines, unread: '' })
 })
 
+test('a page whose own address has ordered something isn’t opened once more to look behind a button there', async () => {
+  const job = jobAt(control('Terms'))
+  job.task.comesBackTo = 'https://film.example/before'
+  const told = await conditionsBeside(job, asked('Buy now', 'Popcorn 4 €'), '')
+  expect(told).toEqual({ lines: [], unread: 'Terms' })
+  expect(newSession).not.toHaveBeenCalled()
+})
+
 test('in a language that our words don’t know, prices are read behind the links right beside the press, not behind the menu, and nothing there is cancelled', async () => {
   const terms = 'https://film.example/usloviya'
   const weekly = 'Потом новый букет приезжает каждую неделю, 2 400 ₽.'

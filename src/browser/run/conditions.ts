@@ -86,7 +86,9 @@ async function readBehind(job: Job, link: PageElement, clue: string, signal: Abo
   if (!isAway) {
     const isOpen = job.run.performed.some((one) => one.kind === 'click' && one.text === text)
     const isHere = isOpen || isToldBehind(text, clue.split('\n'))
-    if (isHere || agreesWhenOpened(link)) return { said: [], isHere, isRead: isHere, isShut: !isHere }
+    // A link that has ordered something led to this page: to open it once more would order twice.
+    const isShut = agreesWhenOpened(link) || Boolean(job.task.comesBackTo)
+    if (isHere || isShut) return { said: [], isHere, isRead: isHere, isShut: !isHere }
   }
   job.conditions ??= new Map()
   const place = isAway ? href : `${url} ${text}`
