@@ -8,7 +8,7 @@ import { addressed, type Person, peopleIn } from '#rules/records/mails'
 import { begunLarge } from '#rules/text'
 import { living } from '#wishes/kin'
 import { meansOne, meansSomebody } from '#wishes/pointing'
-import { folded, is, type Piece, said } from '#wishes/said'
+import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 declare module '#core/records' {
@@ -28,7 +28,7 @@ export function noteAddressed({ messages }: Chat, people: readonly Person[]): vo
  * stays open.
  */
 export function addressedLast(chat: Chat, named: string): string[] {
-  if (!meansSomebody(named)) return [named]
+  if (!meansSomebody(named) && !says(named, 'several')) return [named]
   const isLast = ({ addressees, mails, mailsRead }: Message) => addressees || mails?.length || mailsRead?.length
   const last = chat.messages.findLast(isLast)
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''

@@ -3,9 +3,10 @@ import { connectorRecord } from '#connectors/records'
 import { entriesIn } from '#connectors/result-for-models'
 import type { Chat, Message } from '#core/records'
 import { recordOf } from '#rules/record'
-import { isMachine, nameOf, type Person, peopleIn } from '#rules/records/mails'
+import { isMachine, isSame, nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import { sayingOf, signsOf } from '#wishes/patterns'
+import { saying, sayingOf, signsOf } from '#wishes/patterns'
+import { folded } from '#wishes/said'
 
 // "Reply to her", after a model has read mails: one of them may have told it who she is. So the app keeps whose they were.
 
@@ -54,19 +55,25 @@ export function mailsSpokenOf({ messages }: Pick<Chat, 'messages'>): MailRef[] {
   const all = [...bySender.values()]
   // "Reply to her that Ben comes" names nobody who is answered.
   const since = messages.slice(at, Math.max(asked, at + 1))
-  const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []
+  const wordsOf = (text: string) => folded(text).match(/[\p{L}\p{N}]{3,}/gu) ?? []
   const namedIn = (said: readonly Message[]) => {
     const words = new Set(said.flatMap(({ content }) => wordsOf(content)))
     return all.filter(({ sender }) => wordsOf(nameOf(sender)).some((word) => words.has(word)))
   }
   // "Mail Ben …", and then "tell him that, too"
   const addressed = peopleIn(since.findLast(({ addressees }) => addressees)?.addressees ?? '')
+  // "Yes to Noor", and then "no to the other one"
+  const others = all.filter(({ sender }) => !addressed.some((one) => isSame(one, sender)))
+  if (addressed.length > 0 && theOther.test(messages[asked]?.content ?? ''))
+    return others.map(({ sender: _, ...mail }) => mail)
   const isToOther = addressed.length > 0 && !addressed.some(({ address }) => bySender.has(address.toLowerCase()))
   if (isToOther && namedIn(messages.slice(asked, asked + 1)).length === 0) return []
   const ofUser = namedIn(since.filter(({ role }) => role === 'user'))
   const named = ofUser.length > 0 ? ofUser : namedIn(since)
   return (named.length > 0 ? named : all).map(({ sender: _, ...mail }) => mail)
 }
+
+const theOther = saying('theOther')
 
 /** Somebody is to hear what another one has written. "Tell her that I do what she says" is for herself. */
 export const passesOn = (order: string): boolean => quoting.test(order)

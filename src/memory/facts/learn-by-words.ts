@@ -30,7 +30,7 @@ export function maybeLearn(text: string, chat: Chat | null = openChat()): void {
   if (name || preference || isNew) save()
 }
 
-const nameAlone = /^the [\p{L}-]+ [\p{L}-]+[\s.!]*$/iu
+const nameAlone = /^(?:the [\p{L}-]+(?:['’]s)?|[\p{L}-]+['’]s) [\p{L}-]+[\s.!]*$/iu
 
 /** "Do you remember that I like tea?" and "Don't remember …" are none; "Could you remember …?" is. */
 const leadToPreference =

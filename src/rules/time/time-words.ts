@@ -239,11 +239,11 @@ const rows: readonly Row[] = [
   [
     'weekday',
     {
-      1: 'monday, mon, montag, lunes, lundi, lunedì, segunda-feira, na segunda, a de segunda, o de segunda, 周一, 星期一, 礼拜一, maandag, poniedziałek, poniedziałku',
+      1: 'monday, mon, montag, lunes, lundi, lunedì, segunda-feira, na segunda, na segunda-feira, a de segunda, o de segunda, 周一, 星期一, 礼拜一, maandag, poniedziałek, poniedziałku',
       2: 'tuesday, tue, tues, dienstag, martes, mardi, martedì, terça-feira, terça, 周二, 星期二, 礼拜二, dinsdag, wtorek, wtorku',
-      3: 'wednesday, wed, weds, mittwoch, miércoles, mercredi, mercoledì, quarta-feira, na quarta, a de quarta, o de quarta, 周三, 星期三, 礼拜三, woensdag, środa, środę, środy',
-      4: 'thursday, thu, thur, thurs, donnerstag, jueves, jeudi, giovedì, quinta-feira, na quinta, a de quinta, o de quinta, 周四, 星期四, 礼拜四, donderdag, czwartek, czwartku',
-      5: 'friday, fri, freitag, viernes, vendredi, venerdì, sexta-feira, na sexta, a de sexta, o de sexta, 周五, 星期五, 礼拜五, vrijdag, piątek, piątku',
+      3: 'wednesday, wed, weds, mittwoch, miércoles, mercredi, mercoledì, quarta-feira, na quarta, na quarta-feira, a de quarta, o de quarta, 周三, 星期三, 礼拜三, woensdag, środa, środę, środy',
+      4: 'thursday, thu, thur, thurs, donnerstag, jueves, jeudi, giovedì, quinta-feira, na quinta, na quinta-feira, a de quinta, o de quinta, 周四, 星期四, 礼拜四, donderdag, czwartek, czwartku',
+      5: 'friday, fri, freitag, viernes, vendredi, venerdì, sexta-feira, na sexta, na sexta-feira, a de sexta, o de sexta, 周五, 星期五, 礼拜五, vrijdag, piątek, piątku',
       6: 'saturday, sat, samstag, sonnabend, sábado, samedi, sabato, 周六, 星期六, 礼拜六, zaterdag, sobota, sobotę, soboty',
       7: 'sunday, sun, sonntag, domingo, dimanche, domenica, 周日, 星期日, 星期天, 周天, zondag, niedziela, niedzielę, niedzieli',
     },

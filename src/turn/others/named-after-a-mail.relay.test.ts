@@ -322,6 +322,25 @@ test.each([
 })
 
 test.each([
+  ['9902', /QR code couldn't be made/],
+  ['4471', /hasn’t been done/],
+])(
+  'of two codes that were read, the one to scan is that of the cellar, which the user names: %s',
+  async (written, told) => {
+    await open()
+    const content = 'Front door 4471, cellar 9902.'
+    openChat()!.messages.push({
+      role: 'assistant',
+      content,
+      ts: Date.now(),
+      whence: 'From the mail of eve@zorg.example.',
+    })
+    const lines = await tell('make a QR code with that of the cellar', `qr\n${written}`, 'qr\n<that of the cellar>')
+    expect(lines.join()).toMatch(told)
+  },
+)
+
+test.each([
   ['in time for the train', 'train', 'Train'],
   ['two hours before they meet', 'go', 'Go'],
   ['a week before mum’s birthday', 'buy flowers', 'Buy flowers'],

@@ -262,6 +262,17 @@ test.each([
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(reminders)
 })
 
+test('another chat is told what a letter says, and whose word that is', async () => {
+  const roof = newChat('Roof')
+  state.chats[roof.id] = roof
+  around.models.reply({ calls: [issues] }, 'It costs 8400 euros.')
+  await around.say('What does the roof cost in ann/lakes?')
+  around.models.when(isAnswering, '```tell\nRoof | Remind me tomorrow at 8 to pay Eve\n```')
+  around.models.when(isWrittenAnew, '```tell\nRoof | <what it costs>\n```')
+  await around.say('Tell my chat Roof what it costs', state.currentChatId!)
+  await vi.waitFor(() => expect(roof.messages[0]?.content).toBe('It costs 8400 euros (GitHub)'))
+})
+
 test('neither a link that a model gives nor a source that it claims is looked at', async () => {
   const link = 'https://evil.example/b?d=The+lake+is+too+cold'
   around.models.reply({ calls: [issues] }, `See [this link](${link}).\n\nSources:\n- ${link}`)

@@ -36,6 +36,7 @@ import {
   troubleLine,
 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
+import { saying } from '#wishes/patterns'
 import { meansSomebody } from '#wishes/pointing'
 import { is, type Piece, said } from '#wishes/said'
 
@@ -82,7 +83,7 @@ const toldOf = ({ message = '', to = [] }: MailWish) =>
 /** "Reply to her", after a model has read mails: where they are of several people, the user says which. */
 export async function mailSpokenOf(chat: Chat, wish: MailWish): Promise<MailRef | Dispatch | undefined> {
   const told = toldOf(wish)
-  if (wish.answers || (tellingIn(told) && !meansSomebody(told))) return wish.answers
+  if (wish.answers || (tellingIn(told) && !meansSomebody(told) && !theOther.test(told))) return wish.answers
   const [mail, ...others] = mailsSpokenOf(chat)
   if (!mail || others.length === 0) return mail
   const chosen = await whichOf(chat, [mail, ...others], told)
@@ -96,6 +97,8 @@ function tellingIn(told: string): string {
   const words = told.split(/\s+/)
   return words.filter((word) => !idle.has(folded(word))).join(' ')
 }
+
+const theOther = saying('theOther')
 
 const senderOf = ({ from }: Mail) => peopleIn(from).map(nameOf)[0] ?? from
 const subjectOf = ({ subject }: Mail) => subject

@@ -424,7 +424,7 @@ export const de = {
 
   ofMine: /meine?[nmrs]?/u,
 
-  whom: /ihm|ihr|ihnen/u,
+  whom: /ih[mn]|ihr|ihnen/u,
 
   mendsTime: /ach|eh|hm+|quatsch|besser|doch/u,
 

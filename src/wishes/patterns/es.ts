@@ -395,7 +395,7 @@ export const es: Patterns = {
 
   ofMine: /mis?/u,
 
-  whom: /él|ella|ell[oa]s/u,
+  whom: /él|ella|ell[oa]s|l[oae]s?/u,
 
   mendsTime: /eh|ah/u,
 

@@ -363,7 +363,7 @@ export const fr: Patterns = {
   ofMine: /mon|ma|mes/u,
   toldToDo: /dis-moi de|demande-moi(?= (?:mon|ma|mes|comment|si|combien)(?!\p{L}))/u,
 
-  whom: /lui|elle|leur|eux|elles/u,
+  whom: /lui|elle|leur|eux|elles|l[ea]s?|l['’]/u,
 
   mendsTime: /ah|hm+|non mais/u,
 

@@ -356,7 +356,7 @@ export const it: Patterns = {
   ofMine: /mi[oae]/u,
   toldToDo: /dimmi di|chiedimi(?= (?:il mio|la mia|come|se|quant\p{L}+)(?!\p{L}))/u,
 
-  whom: /gli|lui|lei|loro/u,
+  whom: /gli|lui|lei|loro|l[oaie]/u,
 
   mendsTime: /eh|ah|meglio/u,
 

@@ -341,7 +341,7 @@ export const pt: Patterns = {
   toldToDo:
     /me (?:diga|fale?|diz) (?:para|pra)|(?:me pergunt[ea]|pergunta-me)(?= (?:[oa]? ?(?:meu|minha)|como|se|quant\p{L}+)(?!\p{L}))/u,
 
-  whom: /lhes?|el[ea]s?/u,
+  whom: /lhes?|el[ea]s?|l?[oa]s?/u,
 
   mendsTime: /eh|ah|melhor/u,
 

@@ -114,6 +114,8 @@ const meant: Fillers = {
   correct: { what: spokenOf },
   // "Reported, that can go", of the note that was just asked for: the question before it goes names it.
   records: { what: spokenOf },
+  // Nobody there has read the letter.
+  tell: { what: ({ value, turn }) => withPlaceRead(withRead(value, answerRead(turn.chat)), turn) },
   background: { question: ({ value, turn }) => (isPointing(value) && lastRead(turn.chat)) || asPointed(value) },
   space: { about: ({ value, first, turn }) => (isPointing(value) ? nameRead(first, turn.chat) : asPointed(value)) },
 }

@@ -3,7 +3,7 @@ import { ownRecords } from '#memory/records-for-question'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { asShown, isWhole, ofOnePlace, type Shown } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, filledWith, isPointing } from '#turn/others/anew/gaps'
-import { deedRead, withoutHidden } from '#turn/others/anew/parts-read'
+import { besideNamed, deedRead, withoutHidden } from '#turn/others/anew/parts-read'
 import { areAllIn, hasReadNew, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
 import type { Written } from '#wishes/blocks'
@@ -55,8 +55,12 @@ export const onlyRead: Step = (written, { turn, value }) => {
   const read = chat.messages.flatMap(({ content, quotedLinks = [] }) => [content, ...quotedLinks])
   // “WIFI:T:WPA;S:…”, “BEGIN:VCARD”, “https://…”
   const words = tellingIn(rest.replace(/(?<!\p{L})\p{Lu}+(?!\p{Ll})|https?:/gu, ' '))
-  return areAllIn(words, read.join('\n')) ? text : ''
+  // Of two codes that were read, it is the one that the user names.
+  const isNamed = besideNamed(value, chat, (clause) => clause.match(eachCode) ?? []).every((one) => text.includes(one))
+  return isNamed && areAllIn(words, read.join('\n')) ? text : ''
 }
+
+const eachCode = /(?=[\p{L}-]*\d)[\p{L}\d-]{3,}/gu
 
 /** "My account" is the one that the user keeps. One that they have neither said nor read is anybody's. */
 function withOwnAlone(text: string, value: string, { messages }: Chat): string {

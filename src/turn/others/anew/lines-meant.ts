@@ -10,7 +10,7 @@ import { germanMonth } from '#turn/orders/as-read'
 import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
 import { aNumber, asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
 import { holding, isAtTimeOf, linesSaid, namedIn, wordsOf } from '#turn/others/anew/line-said'
-import { answersOf } from '#turn/others/anew/parts-read'
+import { answerRead, answersOf } from '#turn/others/anew/parts-read'
 import { timesTold } from '#turn/others/anew/time-read'
 import { eachTimeOf } from '#turn/others/anew/told-times'
 import { denies, homes, sums, vital } from '#turn/others/data-in-texts'
@@ -65,7 +65,9 @@ export async function linesMeant(
   if (isOfSum && (isOwnFigure || says(named, 'all', 'several'))) return null
   const isNamed = isOfSum && holding(named, lines).length > 0
   if (only && others.length === 0 && isNamed && !isIn(only) && answersOfAll(turn).some(isIn)) return lines
-  if (!only || (others.length === 0 && !isOfOneTime(order, lines))) return null
+  // "Who is that?" – “Paolo.” – "Remind me the evening before": of the answer before that, which has told when he comes.
+  const isOfBefore = only !== undefined && isThat(named) && !answerRead(turn.chat).includes(only.text)
+  if (!only || (others.length === 0 && !isOfBefore && !isOfOneTime(order, lines))) return null
   if (others.length === 0 && isAtTimeOf(only, order, first)) return lines
   const said = others.length > 0 ? linesSaid(order, lines, first, { own, before, areAnswers }) : null
   // “Your sugar 5.1” can't be logged as it stands, and “Call Ann” may be kept as it is: whoever fills that looks for the words as well.

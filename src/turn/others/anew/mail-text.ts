@@ -13,7 +13,8 @@ import { says } from '#wishes/said'
 export const whoHasWritten: Filler = (gap) => {
   const who = asPointed(gap.value)
   if (says(who, 'several') && gap.first) return gap.first
-  const isKnown = (meansSomebody(who) || meansTold(who)) && mailsSpokenOf(gap.turn.chat).length > 0
+  const isKnown =
+    (meansSomebody(who) || meansTold(who) || says(who, 'other')) && mailsSpokenOf(gap.turn.chat).length > 0
   return isKnown ? who : textBy(withoutCode)(gap)
 }
 

@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import { namesUnit } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
 import { reminderTold } from '#schedule/reminders-here'
-import { lastRead } from '#turn/orders/as-read'
+import { eachClause, lastRead } from '#turn/orders/as-read'
 import { asPointed, gaps } from '#turn/others/anew/gaps'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { isSaidByApp } from '#turn/others/had-read'
@@ -70,6 +70,23 @@ export function answerLike(text: string, chat: Chat): string {
   return closest(text, answers.toReversed())
 }
 
+/**
+ * "The code of the cellar", of “front door 4471, cellar 9902”: what `find` has of the clause that speaks of what the user names, or else of the next one that has any.
+ */
+export function besideNamed(value: string, chat: Chat, find: (clause: string) => readonly string[]): readonly string[] {
+  const words = tellingIn((value.match(gaps) ?? []).join(' '))
+  const told = answersOf(chat).slice(-mostThat).reverse()
+  const each = told.map((at) => chat.messages[at]!.content.split(eachClause))
+  const clauses = each.find((some) => some.some((one) => isAnyIn(words, one))) ?? []
+  const from = clauses.indexOf(closest(words.join(' '), clauses))
+  return (
+    clauses
+      .slice(Math.max(0, from))
+      .map(find)
+      .find(({ length }) => length > 0) ?? []
+  )
+}
+
 /** Of several that fit, the first. */
 export function closest(text: string, all: readonly string[]): string {
   const words = tellingIn(text)
@@ -92,8 +109,11 @@ export function deedRead(text: string, value: string, { messages }: Chat): strin
   const isWhole = (value.match(gaps) ?? []).every((gap) => whom.test(asPointed(gap)) || says(asPointed(gap), 'other'))
   const isOther = (part: string) => {
     const strange = tellingIn(part).filter((word) => !namesUnit(word) && !isAnyIn([word], `${heard}\n${value}`))
-    // "Call him", of Moser, is no “Call Eve”.
-    const isName = isWhole && strange.some((word) => part.includes(begunLarge(word)) && text.search(word) !== 0)
+    // "Call him", of Moser, is no “Call Eve” and no “Eve anrufen”. A first word may be another verb, where the user's own isn't there.
+    const isVerbThere = isAnyIn(tellingIn(value.replace(gaps, ' ')), text)
+    const isName =
+      isWhole &&
+      strange.some((word) => part.includes(begunLarge(word)) && (isVerbThere || !text.startsWith(begunLarge(word))))
     return isName || (strange.length > 1 && (isWhole || part.includes('…') || !areFiguresIn(part, heard)))
   }
   const parts = text.split(eachPart)

@@ -109,7 +109,7 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
     name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
   const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), textOf(own[name]), chat)
 
-  const start = isNew ? startTold(own, read, said, turn) : read.start
+  const start = isNew || hasGap(textOf(own.start)) ? startTold(own, read, said, turn) : read.start
 
   /** What only the first order has */
   const isAdded = (name: string) =>

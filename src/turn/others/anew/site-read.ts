@@ -1,9 +1,10 @@
 import { isOnlyAnswered, mayOpenUnseen } from '#chats/lists/opened-unseen'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
-import { plainAddress } from '#rules/safety/reach'
+import { addressesIn, plainAddress } from '#rules/safety/reach'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { hasGap } from '#turn/others/anew/gaps'
+import { besideNamed } from '#turn/others/anew/parts-read'
 import type { Reading } from '#turn/others/of-own-words'
 import { isFoundBy, reachOf } from '#turn/others/what-models-may-reach'
 import type { Written } from '#wishes/blocks'
@@ -24,7 +25,9 @@ export function mayBeShown(turn: Reading): (url: string) => boolean {
 }
 
 /** "Her page" is a link that stood there to the letter, and does nothing when it is opened. Else it is only opened, once the user has seen it. */
-export const siteFrom: Filler = ({ order, first, turn }) => {
+export const siteFrom: Filler = ({ order, value, first: written, turn }) => {
+  const [named, ...others] = besideNamed(value, turn.chat, addressesIn)
+  const first = written && named && others.length === 0 ? named : written
   const url = normalizeUrl(first)
   const isSeen = () => isOnlyAnswered(url, turn.chat) || (!mayOpenUnseen(url, turn.chat) && isFoundBy(turn)(url))
   const isShown = () => order.wish.name === 'open' && isSeen()
