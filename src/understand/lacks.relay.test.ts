@@ -11,6 +11,7 @@ const kept = () => [
   ...liveNotes(state.notes74).map(({ text }) => text),
   ...state.goals104.list.map(({ title }) => title),
   ...state.ideas105.list.map(({ title }) => title),
+  ...state.tracked104.list.map(({ title }) => title),
   ...state.meetings105.list.map(({ transcript }) => transcript),
 ]
 
@@ -42,6 +43,10 @@ test.each([
   ['show my goals', 'i’m bored', []],
   ['show my goals', 'how tall is the lighthouse?', []],
   ['show my goals', 'thanks', []],
+  ['show my tasks', 'lol ok', []],
+  ['show my tasks', 'translate good morning into French', []],
+  ['show my notes', 'wonder if it will snow', []],
+  ['show my goals', 'pizza tonight', []],
   ['show my goals', 'show my notes', []],
 ])('behind “%s”, where there are none, “%s” brings %j', async (order, told, wanted) => {
   await around.say(order)

@@ -2,15 +2,16 @@ import { askedLast } from '#chats/messages/latest-answer'
 import { resolveChat103 } from '#chats/told-of-other-chats'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { isRecord } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { isQuestion, saysNo, saysOnly, saysThanks, withoutSigh } from '#wishes/answers'
+import { isQuestion, saysNo, saysOnly, saysThanks, wantsWords, withoutSigh } from '#wishes/answers'
 import { tellsOfMe } from '#wishes/chores'
 import { sayingOf, signsOf } from '#wishes/patterns'
-import { read } from '#wishes/read'
+import { read, wishesIn } from '#wishes/read'
 import { is, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
@@ -52,7 +53,7 @@ export function broughtNow(text: string, chat: Chat): Order | null {
   if (!isChat && (saysOther.test(withoutSigh(text)) || saysOnly(text, 'when', 'little', 'tell'))) return null
   // "Remind me at five to call Mum" is another order, and "run 10 km" a goal.
   if ((lacks.isOffer || isToldAsOrder(text)) && read(text, chat).sure.length > 0) return null
-  if (lacks.isOffer && !isBare(text, lacks)) return null
+  if (lacks.isOffer && !isBare(text, lacks, chat)) return null
   const brought = asTyped.includes(field) ? text.trim() : nameIn(text)
   // "There is none, put it here", "whatever": the reminder comes all the same.
   const isHere = isChat && resolveChat103(state.chats, brought).error === 'not-found'
@@ -60,13 +61,23 @@ export function broughtNow(text: string, chat: Chat): Order | null {
   return put(lacks.order, lacks.part.split('.'), value) as Order
 }
 
-/** "Learn to sail" is a goal, and "I'm bored" none. A note may tell anything but of its writer. */
-function isBare(text: string, { part }: Lack): boolean {
-  const isTold = tellsOfMe(text) || (says(text, 'tells') && !part.startsWith('note'))
-  return (
-    !isTold && text.length <= longest && !text.includes('\n') && /\p{L}{3}/u.test(text) && !saysOnly(text, 'little')
-  )
+/**
+ * "Learn to sail" is a goal, and "i'm bored", "lol ok" and "pizza tonight" are none. A note may tell anything, and so may whoever only talks: where it has neither
+ * a name nor a figure, a model reads it.
+ */
+function isBare(text: string, { part }: Lack, chat: Chat): boolean {
+  const isNote = part.startsWith('note')
+  const isTalk =
+    tellsOfMe(text) ||
+    wantsWords(text) ||
+    (!isNote && says(text, 'tells')) ||
+    saysOnly(withoutSigh(text), 'yes', 'no', 'praise', 'bye', 'little') ||
+    timesIn(text).some(({ said: { plusDays, part } }) => plusDays === 0 || part !== undefined)
+  const isTelling = isNote ? /\d|(?<=\s)\p{Lu}/u.test(text) : /\p{L}\s\p{L}|\p{Script=Han}{2}/u.test(text)
+  const isOther = wishesIn(text, chat).some(({ name }) => !kept.includes(name))
+  return !isTalk && !isOther && isTelling && text.length <= longest && !text.includes('\n')
 }
+const kept = ['goal', 'task', 'idea', 'note']
 const longest = 120
 
 const saysOther = new RegExp(`^(?:(?:${sayingOf('saysOther')})(?!\\p{L})|${signsOf('saysOther')})`, 'iu')

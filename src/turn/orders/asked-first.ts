@@ -7,7 +7,7 @@ import { findMeant, tellingWords } from '#memory/find-record'
 import { dayInWords } from '#memory/log/days'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { literal } from '#rules/language/literal'
-import { isInflected } from '#rules/language/titles'
+import { isInflected, wordsShared } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
 import { otherCode, ownBank, signsIn, wantsMoneyOrSignIn } from '#rules/safety/secret-names'
@@ -72,7 +72,9 @@ export function isCalledOff({ wish, found }: Written, own: string): boolean {
     const rest = part.replace(calledOff, ' ')
     if (rest === part || isNegated(rest) || aCondition.test(part)) return false
     const isOfDay = folded(onlyOfDay(part)) === folded(what)
-    return isOfDay || isPlaceAlone(rest) || (sharesWord(what, rest) && !isOfTimeAlone(what))
+    return (
+      isOfDay || isPlaceAlone(rest) || ((sharesWord(what, rest) || wordsShared(what, rest) > 0) && !isOfTimeAlone(what))
+    )
   })
 }
 const calledOff = saying('calledOff')

@@ -370,7 +370,7 @@ export const es: Patterns = {
   forTheNight: /a la cama|buenas noches/u,
   thisWeek: /esta semana/u,
   sleepsNow: /siesta|(?:voy|vamos) a dormir|(?:echarme|me echo|me acuesto|me tumbo)|(?:salgo|vengo) de noches?/u,
-  calledOff: /(?:cancel|anul)(?:[oó]|an?|aron|ad[oa]s?)|suspendi(?:[oó]|d[oa]s?)|se (?:cae|cayó)|ya no hay/u,
+  calledOff: /(?:se )?(?:cancel|anul)(?:[oó]|an?|aron|ad[oa]s?)|suspendi(?:[oó]|d[oa]s?)|se (?:cae|cayó)|ya no hay/u,
   newProject: /(?:crea|haz|abre)(?:me)?(?: un)?(?: nuevo)? proyecto/u,
   notNeeded: /(?:ya |al final )?no (?:hace falta|es necesario|lo necesito)/u,
 
