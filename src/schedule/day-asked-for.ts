@@ -1,7 +1,8 @@
 import { userZone } from '#core/zone'
 import { timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
-import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
+import { addDays, type Day, dayOf, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
 import { aheadIn, comingIn, dayUntil, monthAheadIn, withoutPeriods } from '#rules/time/periods'
+import type { SpokenTime } from '#rules/time/said-time'
 import { dateOf, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
 import { is, said } from '#wishes/said'
@@ -31,9 +32,18 @@ const dayElsewhere = (name: string) => (/^\p{L}+$/u.test(name.trim()) ? wholeTim
 
 /** "What's on tomorrow and Friday?" */
 export function daysOfList(question: string): DayOfList[] {
-  const days = timesIn(question).flatMap(({ start, end }) => dayOfList(question.slice(start, end)) ?? [])
+  const days = timesIn(question).flatMap(
+    ({ start, end, said }) => dayOfList(question.slice(start, end)) ?? eachWeekday(said),
+  )
   const inOrder = days.toSorted((one, other) => one.from - other.from)
   return inOrder.filter(({ from }, at) => from !== inOrder[at - 1]?.from)
+}
+
+/** "Tuesday and Wednesday" is one time, of two days. */
+function eachWeekday({ every, weekdays = [] }: SpokenTime['said']): DayOfList[] {
+  const today = partsIn(Date.now(), userZone())
+  const ahead = every ? [] : weekdays.map((day) => addDays(today, (day - weekdayOf(today) + 7) % 7))
+  return ahead.flatMap((day) => dayOfList(dayText(day)) ?? [])
 }
 
 /** The same for "next week" and "in March". Of what is only shown, "until Tuesday" is a stretch, too. */

@@ -10,7 +10,7 @@ import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
 import { isSameOnDial } from '#rules/time/said-time'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
-import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
+import { comesOn, type DayOfList, dayOfList, daysOfList, spanOfList } from '#schedule/day-asked-for'
 import { leaveWaiting } from '#schedule/due-banner'
 import { backOn } from '#schedule/last-day-said'
 import { keepReminder } from '#schedule/reminders'
@@ -120,10 +120,15 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const { title, copy } = task
   const meant = thisTime(task)
   const back = backOn(when)
-  const named = back ? { from: back.from, to: instantIn({ ...back.day, h: 0, mi: 0 }, userZone()) } : spanOfList(when)
+  const one = back ? { from: back.from, to: instantIn({ ...back.day, h: 0, mi: 0 }, userZone()) } : spanOfList(when)
+  // "Not on Tuesday and Thursday" says nothing of the Wednesday.
+  const [first, ...more] = one ? [] : daysOfList(when)
+  const apart = first && more.length > 0 ? [first, ...more] : []
+  const named = one ?? (first ? { from: first.from, to: (more.at(-1) ?? first).to } : null)
   if (!isSeries(task)) {
     const span = named ?? nextDay(task)
-    const those = ofHourSaid(thoseOn(task, span), span, when)
+    const isThen = ({ copy }: Task) => apart.length === 0 || apart.some((day) => comesOn(day, copy?.rule) !== null)
+    const those = ofHourSaid(thoseOn(task, span).filter(isThen), span, when)
     // That of Wednesday, of a week of alarms: the others come all the same.
     const isAmong = schedulerMirrorRead20().some(
       (one) => one.text === title && one.localId !== copy?.localId && !one.done && !one.delivered,
@@ -152,8 +157,9 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   if (back && meant.isOpen && meant.one.copy) leaveWaiting(idOf(meant.one.copy))
   if (those.length === 0) return say(chat, tell('noneThen'))
   const from = Math.min(...those.map((one) => comesOn(span, one.copy?.rule)!))
-  const days: string[] = []
-  for (let at = span.from; at < span.to; at += 43_200_000) days.push(dayText(partsIn(at, userZone())))
+  const days = apart.map((day) => dayText(partsIn(day.from, userZone())))
+  for (let at = span.from; at < span.to && apart.length === 0; at += 43_200_000)
+    days.push(dayText(partsIn(at, userZone())))
   const each = [...new Set(days)].map((day) => dayOfList(day)!)
   const comes = each.filter((day) => those.some((one) => comesOn(day, one.copy?.rule)))
   const goBack = await leaveOut(those, days)
