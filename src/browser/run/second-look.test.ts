@@ -123,7 +123,7 @@ test('the words of the page are told as those of a stranger, and a cart may be f
 
 test('whoever reads it knows which day it is, and whether somebody may be signed in', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-01T13:40:00Z') })
-  const questionFor = async (profile77: string) => {
+  const questionFor = async (profile77: string, url = 'https://a.example/times') => {
     const asked: string[] = []
     offer({
       async askAfterTalk(_: unknown, question: string) {
@@ -132,13 +132,16 @@ test('whoever reads it knows which day it is, and whether somebody may be signed
       },
     })
     const job = jobFor(false)
-    await readHeld({ ...job, task: { ...job.task, profile77 } }, held)
+    await readHeld({ ...job, task: { ...job.task, profile77, url } }, held)
     return asked[0]
   }
   expect(await questionFor(asNobody('default'))).toMatch(
     /on Friday, January 1, 2027, at 13:40 UTC, with a mouse and keys\./,
   )
-  expect(await questionFor('default')).toContain('keys, by somebody who may be signed in there.')
+  const isKnown = 'keys, by somebody who may be signed in there.'
+  expect(await questionFor('default')).toContain(isKnown)
+  // The link of a reminder stands for whoever has got it.
+  expect(await questionFor(asNobody('default'), 'https://a.example/t/K7Q2XM')).toContain(isKnown)
   vi.useRealTimers()
 })
 

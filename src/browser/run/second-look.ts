@@ -29,6 +29,7 @@ import { letters } from '#rules/pages/read-request'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldThere } from '#rules/pages/shown-to-reader'
 import { named, plain } from '#rules/pages/site-words'
 import { counted, exactly, unreadLine, withAnyNumbers, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
+import { mayTellWhoComes } from '#rules/pages/whose-address'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -488,9 +489,9 @@ Answer with two words, “yes no” or “no yes”. In doubt, ${mayDoubt ? `${o
 }
 
 /** “On Fridays a touch buys”, “members have ordered by it”, “with a mouse one only looks”: whoever sits there knows which of that holds. */
-function whoIsThere({ profile77, mcMode19 }: BrowserTask): string {
+function whoIsThere({ profile77, mcMode19, url = '' }: BrowserTask): string {
   const { date, time } = clockTexts(Date.now(), userZone())
-  const isKnown = mcMode19 || !isNobody(profile77)
+  const isKnown = mcMode19 || !isNobody(profile77) || mayTellWhoComes(url)
   return `That was on ${date}, at ${time}, with a mouse and keys${isKnown ? ', by somebody who may be signed in there' : ''}.`
 }
 

@@ -99,6 +99,9 @@ export const tellsWhoComes = (address: string): boolean =>
     .flatMap((part) => part.split('.'))
     .some(isKey)
 
+/** So may a shorter one out of a message, though as often it is the number of a thing. Whoever reads what a press does there has to reckon with that. */
+export const mayTellWhoComes = (address: string): boolean => URL.canParse(address) && partsOf(address).some(isToken)
+
 /**
  * Whether a site sends them back to where it was told to. With many all pages lie at one address, and what stands behind the “?” says which: so that comes
  * back as it was. Only who has something to tell there, such as the number of a payment, may add it.
