@@ -40,6 +40,8 @@ test.each([
 test.each([
   ['show my goals', 'learn to sail', ['Learn to sail']],
   ['show my notes', 'the boiler man is called Ted', ['The boiler man is called Ted']],
+  ['show my goals', 'hot chocolate recipe', []],
+  ['show my notes', 'they were there yesterday', []],
   ['show my goals', 'i’m bored', []],
   ['show my goals', 'how tall is the lighthouse?', []],
   ['show my goals', 'thanks', []],

@@ -9,8 +9,8 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { isQuestion, saysNo, saysOnly, saysThanks, wantsWords, withoutSigh } from '#wishes/answers'
-import { tellsOfMe } from '#wishes/chores'
-import { sayingOf, signsOf } from '#wishes/patterns'
+import { isChore, tellsOfMe } from '#wishes/chores'
+import { sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { read, wishesIn } from '#wishes/read'
 import { is, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -75,9 +75,18 @@ function isBare(text: string, { part }: Lack, chat: Chat): boolean {
     timesIn(text).some(({ said: { plusDays, part } }) => plusDays === 0 || part !== undefined)
   const isTelling = isNote ? /\d|(?<=\s)\p{Lu}/u.test(text) : /\p{L}\s\p{L}|\p{Script=Han}{2}/u.test(text)
   const isOther = wishesIn(text, chat).some(({ name }) => !kept.includes(name))
-  return !isTalk && !isOther && isTelling && text.length <= longest && !text.includes('\n')
+  return !isTalk && !isOther && isTelling && isOfKind(text, part) && text.length <= longest && !text.includes('\n')
 }
 const kept = ['goal', 'task', 'idea', 'note']
+
+/** Whoever only saw that there are none may go on to anything, as “hot chocolate recipe”. */
+function isOfKind(text: string, part: string): boolean {
+  const { pieces } = said(text)
+  if (part.startsWith('note')) return !says(text, 'been', 'past') && !is(pieces[0], 'person', 'it', 'and', 'mend')
+  if (part.startsWith('idea')) return is(pieces[0], 'some')
+  return (part.startsWith('tracked') && isChore(pieces)) || aims.test(text)
+}
+const aims = sayingFirst('aims', '(?:\\p{L}+ )?')
 const longest = 120
 
 const saysOther = new RegExp(`^(?:(?:${sayingOf('saysOther')})(?!\\p{L})|${signsOf('saysOther')})`, 'iu')

@@ -474,6 +474,7 @@ export const de = {
   theReminders: /Erinnerung(?:en)?/u,
   theRoutines: /Routinen?/u,
   manyTasks: /Erinnerungen|Routinen|Aufgaben/u,
+  aims: /lernen|laufen|lesen|sparen|abnehmen|schaffen|schreiben|aufhören|werden/u,
   saysOther:
     /(?:(?:das )?sag(?:e|s)? ich|ich sag(?:e|s)?) (?:es |das )?(?:dir |euch )?(?:später|gleich|morgen)|(?:das )?weiß ich|(?:ich )?(?:weiß|hab)(?: ich)?(?: es)? (?:noch )?(?:nicht|vergessen|keine ahnung)|keine ahnung|entscheide? du|such du|(?:ich )?brauch\p{L}* (?:ich )?(?:es |das )?(?:nicht|doch nicht)|wie immer|doch lieber|eigentlich|warte?(?: kurz)?|(?:kannst|könntest) du|(?:sag|erzähl|zeig|gib|hilf)e? (?:mir|uns)|übersetz\p{L}*|erklär\p{L}*/u,
 }

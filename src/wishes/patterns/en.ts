@@ -630,6 +630,8 @@ export const en = {
   theRoutines: /routines?/u,
   manyTasks: /reminders|routines|tasks/u,
 
+  // With what goals begin
+  aims: /learn|run|read|save|lose|get|eat|sleep|quit|stop|become|finish|write|travel|visit/u,
   // What is said instead of that for which the app has asked: “I'll tell you later”, “you decide”
   saysOther:
     /(?:i(?:['’]?ll| will| can) )?(?:tell|let) you (?:know )?(?:later|tomorrow|in a|when|soon)|(?:i )?(?:dunno|don['’]?t know|can['’]?t think|have no idea|forgot what i)|no idea|not sure|you (?:decide|choose|pick)|up to you|surprise me|(?:have you |got |do you have )?any (?:ideas|suggestions)|(?:i )?(?:don['’]?t|do not) (?:need|want) (?:it|one|that|this)|(?:the )?(?:usual|same as)|actually|sorry|(?:can|could|would|will) (?:you|u)|(?:tell|show|give|send|read|ask|help) (?:me|us)|translate|explain|summari[sz]e/u,

@@ -407,6 +407,7 @@ export const fr: Patterns = {
   theReminders: /rappels?/u,
   theRoutines: /routines?/u,
   manyTasks: /rappels|routines|tâches/u,
+  aims: /apprendre|courir|lire|économiser|perdre|arrêter|écrire|voyager/u,
   saysOther:
     /je te (?:le )?(?:dirai|dis) (?:ça )?(?:plus tard|après|demain)|(?:je )?(?:ne )?sais pas|aucune idée|à toi de (?:voir|choisir)|plus besoin|comme d['’]habitude|plutôt|en fait|finalement|pardon|désolée?|(?:tu )?peux(?:-tu| tu)?|(?:tu )?pourrais(?:-tu)?|(?:dis|raconte|aide|donne|montre)[- ](?:moi|nous)|traduis|explique/u,
 }

@@ -377,6 +377,7 @@ export const pt: Patterns = {
   theReminders: /lembretes?/u,
   theRoutines: /rotinas?/u,
   manyTasks: /lembretes|rotinas|tarefas/u,
+  aims: /aprender|correr|ler|poupar|economizar|perder|parar|escrever|viajar/u,
   saysOther:
     /(?:depois|logo|amanhã) (?:te |lhe )?(?:digo|conto)|(?:te )?digo (?:depois|logo|amanhã)|não sei|(?:não )?faço ideia|(?:você )?(?:decide|escolhe)|não (?:preciso|quero) mais|já não (?:preciso|quero)|como sempre|o de sempre|na verdade|aliás|desculp[ae]|(?:você )?pode(?:s|ria)?|me (?:diz|conta|ajuda|dá)|(?:diz|conta|ajuda|dá)-me|traduz|explica/u,
 }
