@@ -348,12 +348,17 @@ async function whyNotUnsaid(turn: Judging, order: Ordered): Promise<Reason | nul
   const { wish, found } = order
   // "Maak me om 7 uur wakker" has no word that is known here, nor one of "Alarm". Its model has read it, and is asked once more.
   // "I need a nap. 40 mins" and "same time every weekday" say when, and "Wake up" is the model's own word for what.
-  const isUnread = isUnlisted(text) || goesOn(order, chat) || (wish.keeps === 'deeds' && saysTime(text, found.time))
+  const isTimed = wish.keeps === 'deeds' && saysTime(text, found.time)
+  const isUnread = isUnlisted(text) || goesOn(order, chat) || isTimed || isOfFigureSaid(order, text, chat)
   const mayBeMeant = isUnread || namesWish(wish, text, chat)
   if (!mayBeMeant || !(await isMeantNow(turn, order))) return 'the user has not said so'
   if (isUnread && !wish.isFinal?.(found)) return null
   return (await isYesTo(chat, order)) ? null : 'the user has said no'
 }
+
+/** "Want 40 hrs behind the wheel" has no word of "40 hours of driving" but its number. */
+const isOfFigureSaid = ({ wish, found }: Ordered, text: string, chat: Chat): boolean =>
+  wish.name === 'goal' && namesWish(wish, text, chat) && /\d/.test(found.what ?? '') && areFiguresIn(found.what!, text)
 
 function isBuiltAsOrder({ text, chat, toolContext }: Judging, order: Ordered, isSaid: boolean): boolean {
   const { wish, found, clause } = order
