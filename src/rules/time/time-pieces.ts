@@ -170,8 +170,9 @@ function numberAt(rest: string, before: string): { length: number; piece: Partia
     )
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
-  // “Um 9.45.” and “alle 9.10.” are at the end of a sentence.
-  if (written && Number(written[2]) <= 12 && !(leadsToClock.test(before) && !written[3])) {
+  // “Um 9.45.”, “alle 9.10.” and “kl. 9.00.” are at the end of a sentence.
+  const month = Number(written?.[2])
+  if (written && month > 0 && month <= 12 && !(leadsToClock.test(before) && !written[3])) {
     const [found, d, mo, y] = written
     return { length: found.length, piece: { date: { d: Number(d), mo: Number(mo), y: Number(y ?? 0) } } }
   }

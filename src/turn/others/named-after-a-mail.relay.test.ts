@@ -416,6 +416,40 @@ test.each([
   expect(at).toEqual([comes.replace(' ', 'T')])
 })
 
+test.each([
+  [
+    'The check with Dr. Cole is on 10 November at 9:00. The water is off on 12 November at 14:00.',
+    'remind me an hour before',
+    'an hour before',
+  ],
+  [
+    'Besiktningen är tisdagen den 10 november kl. 9.00. Vattnet stängs av torsdagen den 12 november kl. 14.00.',
+    'påminn mig en timme innan',
+    'en timme innan',
+  ],
+  [
+    'De keuring is op dinsdag 10 november om 9.00 uur. Donderdag 12 november om 14.00 uur komt de monteur.',
+    'herinner me een uur van tevoren',
+    'een uur van tevoren',
+  ],
+  [
+    'Przegląd jest 10 listopada o godz. 9.00. Wody nie będzie 12 listopada o godz. 14.00.',
+    'przypomnij mi godzinę wcześniej',
+    'godzinę wcześniej',
+  ],
+])('of “%s”, the user chooses a whole sentence by “%s”', async (answer, text, when) => {
+  await open()
+  around.models.when(isAnswering, answer)
+  await around.say('Which dates are there?', openChat()!.id)
+  await tell(text, 'reminder\n2026-11-12 13:00 | Water', `reminder\n<${when}> | <it>`)
+  const { buttons = [] } = openChat()!.messages.findLast(({ confirm74 }) => confirm74)?.confirm74 ?? {}
+  const labels = buttons.slice(0, 2).map(({ label }) => label)
+  expect(labels.join(' ')).toBe(answer)
+  expect(schedulerMirrorRead20().map(({ nextTs }) => new Date(nextTs!).toISOString().slice(5, 16))).toEqual([
+    '11-10T08:00',
+  ])
+})
+
 const letters = {
   en: [
     'The roof will be mended on 19 November at 8:00. It costs 4,200 euros.',

@@ -95,7 +95,10 @@ export const namedIn = ({ wish, found }: Written, isEach = true): string =>
 
 /** "Three days before the end" names the end, and no third thing. */
 function withoutSpan(text: string): string {
-  const { lead = '', event, thing } = beforeWhat(text) ?? beforeElsewhere(text) ?? { event: '', thing: '' }
+  const elsewhere = beforeWhat(text) ? null : beforeElsewhere(text)
+  // The “uur” of "een uur ervoor" stands in many a line.
+  if (elsewhere?.event === '') return ''
+  const { lead = '', event, thing } = beforeWhat(text) ?? elsewhere ?? { event: '', thing: '' }
   const [article = ''] = (event && articleAtEnd.exec(text.slice(0, text.lastIndexOf(event)))) || []
   if (event || thing || lead) return `${lead} ${article}${event} ${thing}`
   return isDayBefore(text) ? withoutDayBefore(text) : text

@@ -255,7 +255,7 @@ export function beforeElsewhere(said: string): ReturnType<typeof beforeWhat> {
 }
 const spansElsewhere = [
   [
-    /^(.*?(?:uur|uren|minuten|dag|dagen|week|weken)) (?:voor|voordat|eerder|ervoor)(?!\p{L}) ?(?:de |het |mijn )?(.*)$/iu,
+    /^(.*?(?:uur|uren|minuten|dag|dagen|week|weken)) (?:voor|voordat|eerder|ervoor|(?:van )?tevoren)(?!\p{L}) ?(?:de |het |mijn )?(.*)$/iu,
     'over',
   ],
   [/^(.*?(?:godzin\p{L}*|minut\p{L}*|dni|tygodni\p{L}*)) (?:przed|wcześniej)(?!\p{L}) ?(.*)$/iu, 'za'],
