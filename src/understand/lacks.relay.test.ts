@@ -24,6 +24,7 @@ test.each([
   ['make a note', 'what is a note?', [], '```note\n```'],
   ['make a note', 'call Mum about the key', ['Call Mum about the key'], '```note\n```'],
   ['make a note', "I'll tell you later", [], '```note\n```'],
+  ['make a note', 'wrong button', [], '```note\n```'],
   ['make a note', 'actually not a note, a reminder: bins tomorrow at 7', [], '```note\n```'],
   ['make a note', 'translate good morning into French', [], '```note\n```'],
   ['set a goal', 'help me find one', [], '```goal\n```'],

@@ -476,5 +476,5 @@ export const de = {
   manyTasks: /Erinnerungen|Routinen|Aufgaben/u,
   aims: /lernen|laufen|lesen|sparen|abnehmen|schaffen|schreiben|aufhören|werden/u,
   saysOther:
-    /(?:(?:das )?sag(?:e|s)? ich|ich sag(?:e|s)?) (?:es |das )?(?:dir |euch )?(?:später|gleich|morgen)|(?:das )?weiß ich|(?:ich )?(?:weiß|hab)(?: ich)?(?: es)? (?:noch )?(?:nicht|vergessen|keine ahnung)|keine ahnung|entscheide? du|such du|(?:ich )?brauch\p{L}* (?:ich )?(?:es |das )?(?:nicht|doch nicht)|wie immer|doch lieber|eigentlich|warte?(?: kurz)?|(?:kannst|könntest) du|(?:sag|erzähl|zeig|gib|hilf)e? (?:mir|uns)|übersetz\p{L}*|erklär\p{L}*/u,
+    /lass mich|falsche?r?s?|nichts|in (?:einer|ner) (?:minute|sekunde)|ich hab(?:e|s)? mich (?:vertan|vertippt)|(?:(?:das )?sag(?:e|s)? ich|ich sag(?:e|s)?) (?:es |das )?(?:dir |euch )?(?:später|gleich|morgen)|(?:das )?weiß ich|(?:ich )?(?:weiß|hab)(?: ich)?(?: es)? (?:noch )?(?:nicht|vergessen|keine ahnung)|keine ahnung|entscheide? du|such du|(?:ich )?brauch\p{L}* (?:ich )?(?:es |das )?(?:nicht|doch nicht)|wie immer|doch lieber|eigentlich|warte?(?: kurz)?|(?:kannst|könntest) du|(?:sag|erzähl|zeig|gib|hilf)e? (?:mir|uns)|übersetz\p{L}*|erklär\p{L}*/u,
 }

@@ -409,5 +409,5 @@ export const fr: Patterns = {
   manyTasks: /rappels|routines|tâches/u,
   aims: /apprendre|courir|lire|économiser|perdre|arrêter|écrire|voyager/u,
   saysOther:
-    /je te (?:le )?(?:dirai|dis) (?:ça )?(?:plus tard|après|demain)|(?:je )?(?:ne )?sais pas|aucune idée|à toi de (?:voir|choisir)|plus besoin|comme d['’]habitude|plutôt|en fait|finalement|pardon|désolée?|(?:tu )?peux(?:-tu| tu)?|(?:tu )?pourrais(?:-tu)?|(?:dis|raconte|aide|donne|montre)[- ](?:moi|nous)|traduis|explique/u,
+    /laisse[- ]moi|rien|dans une (?:minute|seconde)|je me suis trompée?|je te (?:le )?(?:dirai|dis) (?:ça )?(?:plus tard|après|demain)|(?:je )?(?:ne )?sais pas|aucune idée|à toi de (?:voir|choisir)|plus besoin|comme d['’]habitude|plutôt|en fait|finalement|pardon|désolée?|(?:tu )?peux(?:-tu| tu)?|(?:tu )?pourrais(?:-tu)?|(?:dis|raconte|aide|donne|montre)[- ](?:moi|nous)|traduis|explique/u,
 }

@@ -397,5 +397,5 @@ export const it: Patterns = {
   theRoutines: /routine/u,
   aims: /imparare|correre|leggere|risparmiare|perdere|smettere|scrivere|viaggiare/u,
   saysOther:
-    /(?:te )?lo dico (?:dopo|poi|domani)|(?:non )?lo so|non so|nessuna idea|decidi tu|scegli tu|non (?:serve|mi serve) più|come (?:sempre|al solito)|il solito|anzi|in realtà|scusa|(?:mi )?(?:puoi|potresti)|dimmi|raccontami|aiutami|dammi|mostrami|traduci|spiega/u,
+    /lasciami|niente|(?:tra|fra) un (?:minuto|attimo|po['’])|ho sbagliato|(?:te )?lo dico (?:dopo|poi|domani)|(?:non )?lo so|non so|nessuna idea|decidi tu|scegli tu|non (?:serve|mi serve) più|come (?:sempre|al solito)|il solito|anzi|in realtà|scusa|(?:mi )?(?:puoi|potresti)|dimmi|raccontami|aiutami|dammi|mostrami|traduci|spiega/u,
 }
