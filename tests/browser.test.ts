@@ -136,7 +136,23 @@ testOutside(
     books.length = 0
     plan('39 euros', { action: 'click', element: 'Order it' })
     plan('Order 815', { action: 'done', answer: 'Order 815 placed', proofs: [{ goal: 1, quote: 'Order 815 placed' }] })
+    // As high as a phone on its side: the page that is shown with the question takes more than that.
+    await page.setViewportSize({ width: 1440, height: 480 })
     await ask(page, 'OK, order it')
+    const isInView = (words: string) =>
+      page
+        .getByText(words)
+        .last()
+        .evaluate((one) => {
+          const { top, bottom } = one.getBoundingClientRect()
+          const view = document.getElementById('chatContainer')!.getBoundingClientRect()
+          return top >= view.top && bottom <= view.bottom
+        })
+    await page.getByRole('img', { name: 'Picture of the part' }).waitFor()
+    await expect
+      .poll(async () => [await isInView('shall I go ahead?'), await isInView('Yes, do it')])
+      .toEqual([true, true])
+    await page.setViewportSize({ width: 1440, height: 900 })
     // Whatever the words leave out can be seen, for as long as it is asked.
     const part = page.getByRole('img', { name: 'Picture of the part of the page that this is about' })
     await part.click()
