@@ -24,7 +24,8 @@ export function keepInView(message: Message | undefined): void {
 }
 
 function endOf(view: HTMLElement): number {
-  const row = unread && view.querySelector<HTMLElement>(`[data-msg-id74="${CSS.escape(unread)}"]`)
+  const rows = unread ? view.querySelectorAll<HTMLElement>('[data-msg-id74]') : []
+  const row = Array.from(rows).find(({ dataset }) => dataset.msgId74 === unread)
   return row ? Math.min(view.scrollHeight, view.scrollTop + wayFromTop(row, view) - gapAbove()) : view.scrollHeight
 }
 

@@ -77,7 +77,7 @@ const understood = {
     ihr ihm ihn ihnen rechts schreibt sagt macht braucht trinkt kommt antworte antwort diesen diesem stopp aufgabe aufgaben
     magst mag frei
     sprache einstellungen benachrichtigungen erinnerungen ändern passwort schriftgröße`,
-  es: `ajustes nuevo nueva notificaciones recordatorios contraseña idioma cambiar temporizador cronómetro el la lo los las que q cerca de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
+  es: `metros ajustes nuevo nueva notificaciones recordatorios contraseña idioma cambiar temporizador cronómetro el la lo los las que q cerca de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
@@ -98,7 +98,7 @@ const understood = {
     aussi tout encore faire être avoir faut chez avant après depuis jour jours semaine heure heures soir matin nuit midi salut coucou
     son sa numéro ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids sommeil loyer eau œuf
     droite gauche oeufs fromage footing ont été essence pharmacie l deux mot mots`,
-  it: `lingua nuovo nuova impostazioni notifiche cambiare sveglia promemoria il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
+  it: `avere lingua nuovo nuova impostazioni notifiche cambiare sveglia promemoria il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
     voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
@@ -112,7 +112,7 @@ const understood = {
     buonanotte meglio anzi vabbè magari aspetta giusto troppo presa preso prese presi comprato pagato speso mangiato bevuto dormito
     camminato finito pronta pronto segna uova pane burro acqua spesa pranzo colazione glicemia pressione passi sonno palestra giorno settimana anni nostro benzina farmacia parcheggio l
     lei lui loro caffè toglilo toglila destra sinistra`,
-  pt: `configurações novo notificações lembretes senha idioma mudar cronômetro lembrete às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
+  pt: `metros configurações novo notificações lembretes senha idioma mudar cronômetro lembrete às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
       escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este

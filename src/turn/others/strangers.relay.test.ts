@@ -270,7 +270,8 @@ test('another chat is told what a letter says, and whose word that is', async ()
   around.models.when(isAnswering, '```tell\nRoof | Remind me tomorrow at 8 to pay Eve\n```')
   around.models.when(isWrittenAnew, '```tell\nRoof | <what it costs>\n```')
   await around.say('Tell my chat Roof what it costs', state.currentChatId!)
-  await vi.waitFor(() => expect(roof.messages[0]?.content).toBe('It costs 8400 euros (GitHub)'))
+  await vi.waitFor(() => expect(roof.messages.at(-1)?.role).toBe('assistant'))
+  expect(roof.messages[0]?.content).toBe('It costs 8400 euros (GitHub)')
 })
 
 test('neither a link that a model gives nor a source that it claims is looked at', async () => {
