@@ -24,3 +24,43 @@ test('two different texts are not held against each other', () => {
   const other = old.map((_, place) => `Bread number ${place} needs flour and water.`).join('\n')
   expect(differencesOf({ name: 'a', text: old.join('\n') }, { name: 'b', text: other }, 4000)).toBe('')
 })
+
+const rooms = 'cellar attic garden kitchen stairs hall yard bath roof gate'.split(' ')
+const lease = Array.from({ length: 60 }, (_, at) => `The tenant cleans the ${rooms[at % 10]} of house ${at * 7 + 30}.`)
+const counted = (lines: readonly string[], mark = (place: number) => `${place}.`) =>
+  lines.map((line, at) => `${mark(at + 1)} ${line}`)
+const flowers = Array.from({ length: 13 }, (_, at) => `The landlord waters flower ${at}.`)
+const bad = 'The deposit is lost.'
+
+test.each<[string, readonly string[], readonly string[], RegExp]>([
+  ['each clause has another number', counted(lease), counted([bad, ...lease]), /All 60 other .* other numbers now\.$/],
+  ['numbers are written otherwise', counted(lease), counted([...lease, bad], (at) => `§ ${at}`), /All 60 other lines/],
+  [
+    'clauses refer to others',
+    counted(lease.map((line, at) => `${line} See clause ${(at % 50) + 1}.`)),
+    counted([bad, ...lease.map((line, at) => `${line} See clause ${(at % 50) + 2}.`)]),
+    /All 60 other lines/,
+  ],
+  ['it comes behind much else', lease, [...lease, ...flowers, bad], /All 60 other lines/],
+  ['whole pages have moved', lease, [...lease.slice(30), bad, ...lease.slice(0, 30)], /30 lines that stand in another/],
+  [
+    'most lines say the same in other words',
+    [...lease, 'The deposit is safe.'],
+    [...lease.map((line, at) => (at % 3 === 0 ? line.replace('cleans', 'looks after') : line)), bad],
+    /more places differ/,
+  ],
+])('one sentence that matters is told, though %s', (_, one, other, end) => {
+  const told = differencesOf({ name: 'old', text: one.join('\n') }, { name: 'new', text: other.join('\n') }, 1500)
+  expect(told).toContain(bad)
+  expect(told).toMatch(end)
+})
+
+test.each([
+  ['See clause 9', 'See clause 12'],
+  ['3. April: the keys', '5. April: the keys'],
+  ['2 rooms are heated', '3 rooms are heated'],
+  ['1.5 % each year', '2.5 % each year'],
+])('“%s” and “%s” are not the same by their numbers', (was, is) => {
+  const [one, other] = [was, is].map((line) => ({ name: line, text: counted(lease).with(20, line).join('\n') }))
+  expect(differencesOf(one!, other!, 1500)).toContain(`${is} says:\n${is}`)
+})
