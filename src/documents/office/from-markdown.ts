@@ -16,7 +16,7 @@ import { withRoomToSign } from '#documents/room-to-sign'
 import { isHarmless, shownOf } from '#files/office/harmless-formula'
 import { lettersOf } from '#files/office/letters'
 import { dayOrderOf, type Notation, notationOfColumn, numberIn } from '#files/tables/cells'
-import { isTotal } from '#files/tables/table'
+import { isTotal } from '#files/tables/totals'
 import { anyOf } from '#rules/phrases'
 import { cut } from '#rules/text'
 

@@ -4,7 +4,8 @@ import { isRightToLeft, plainOf, runsOf, withoutLead } from '#documents/office/r
 import { shapeTree, slideHeight, slideWidth, spaces } from '#documents/office/slide-parts'
 import type { Slide } from '#documents/office/slides'
 import { type Xml, xml } from '#documents/office/xml'
-import { isFigure, isTotal } from '#files/tables/table'
+import { isFigure } from '#files/tables/table'
+import { isTotal } from '#files/tables/totals'
 import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
 

@@ -3,7 +3,8 @@ import { isRightToLeft, plainOf, runsOf } from '#documents/office/rich-text'
 import { borders } from '#documents/office/word-parts'
 import { type Room, runXml } from '#documents/office/word-text'
 import { type Xml, xml } from '#documents/office/xml'
-import { isFigure, isTotal } from '#files/tables/table'
+import { isFigure } from '#files/tables/table'
+import { isTotal } from '#files/tables/totals'
 import { textOf } from '#rules/text'
 
 interface TableLook {

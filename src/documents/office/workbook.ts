@@ -20,7 +20,7 @@ import { Xml, xml, xmlEscape116 } from '#documents/office/xml'
 import { isWellFormed } from '#documents/office/xml-check'
 import { isHarmless, shownOf } from '#files/office/harmless-formula'
 import { Shift, shiftedFormula } from '#files/office/shift'
-import { isTotal } from '#files/tables/table'
+import { isTotal } from '#files/tables/totals'
 import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
 

@@ -6,7 +6,8 @@ import { Letters } from '#documents/pdf/letters'
 import { linesOf, type Piece, widthOf } from '#documents/pdf/lines'
 import { paperFor } from '#documents/pdf/paper'
 import { withRoomToSign } from '#documents/room-to-sign'
-import { isFigure, isTotal } from '#files/tables/table'
+import { isFigure } from '#files/tables/table'
+import { isTotal } from '#files/tables/totals'
 import { largestOf } from '#rules/largest'
 
 /** What a PDF is to hold. */

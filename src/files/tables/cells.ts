@@ -110,6 +110,10 @@ export function numberIn(cell: string, notation: Notation): number {
   return (isNegative ? -1 : 1) * Number(plain)
 }
 
+/** In one way of writing or the other. */
+export const isNumber = (cell: string): boolean =>
+  !Number.isNaN(numberIn(cell, 'point')) || !Number.isNaN(numberIn(cell, 'comma'))
+
 export const unitIn = (cell: string): string => partsOf(cell)?.unit ?? ''
 
 /** What the numbers of a column count, such as "€". Null when its cells count different things: then it holds words. */

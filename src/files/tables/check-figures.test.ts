@@ -31,6 +31,7 @@ test.each([
   [sheet, 'The sum is 1,002.5', match],
   ['| Preis |\n| 1.000,50 |\n| 2,25 |', 'In total: 1.002,75', match],
   ['| a |\n| 5 |', 'The total is 9', ''],
+  ['| Fuel | Euro |\n| Aral | 100 |\n| Total Shell | 90 |\n| Jet | 50 |', 'In total 240', match],
 ])('a total is compared with the columns of %j', (text, answer, note) => {
   expect(verifyCalc65(answer, [text]).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
 })
@@ -68,6 +69,26 @@ test.each([
   [`${bill('Total | 275 €')}200`, 'You owe 200 €.', ''],
   [`${bill('Total | 200 €')}200`, 'You owe 200 €.', ''],
   [`${bill('Subtotal | 200 €', 'Tax | 40 €', 'Total | 240 €')}240`, '200 €, and with the tax 240 €.', ''],
+  [
+    '## Sheet: A\nItem | Euro\nRoom | 120\nBoat | 80\nTotal | 275\n<<<END UNTRUSTED>>>\nAll rows: 2 rows; Euro: sum 200',
+    'You owe 275.',
+    /total 275 does not match any column total .* \(200\)/,
+  ],
+  [
+    '| Concepto | Euro |\n| Techo | 1000 |\n| Puerta | 500 |\n| Base imponible | 1500 |\n| IVA | 315 |\n| Total | 1815 |\n\nAll rows: 3 rows; Euro: sum 1,815',
+    'Son 1815 euros.',
+    '',
+  ],
+  [
+    '| Was | Euro |\n| Malen | 100 |\n| Fahrt | 50 |\n| Zu zahlen | 210 |\n\nAll rows: 2 rows; Euro: sum 150',
+    'Du zahlst 210 Euro.',
+    /total 210 does not match any column total .* \(150\)/,
+  ],
+  [
+    '| Fuel | Euro |\n| Aral | 100 |\n| Jet | 50 |\n| Total Shell | 900 |\n| BP | 70 |\n\nAll rows: 4 rows; Euro: sum 1,120',
+    'Total Shell got 900 euros.',
+    '',
+  ],
   // Of a long one not all rows are told.
   [`${bill('Subtotal | 900 €')}200`.replace('2 rows', '400 rows'), 'That part is 900 €.', ''],
 ])('with %j before it, a model says “%s”', (table, answer, note) => {

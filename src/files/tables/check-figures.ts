@@ -1,4 +1,5 @@
-import { addsUp, isFigure, isTotal } from '#files/tables/table'
+import { isFigure } from '#files/tables/table'
+import { addsUp, isToPay, isTotalIn, sumsAmong } from '#files/tables/totals'
 import { fill, type Values } from '#rules/language/fill'
 import { safely } from '#rules/text'
 import english from '../says/en.json'
@@ -159,7 +160,9 @@ function checkOwnTotals(
   const named = Array.from(answer.matchAll(anyNumber), ([written]) => readingsOf(written)).flat()
   const isIn = (values: readonly number[], value: number) => values.some((one) => isClose(one, value))
   for (const rows of tables) {
-    const totals = [...rows.entries()].filter(([, cells]) => isTotal(cells)).slice(-mostTotals)
+    const totals = [...rows.entries()]
+      .filter(([place, cells]) => isTotalIn(rows, place) || isToPay(cells))
+      .slice(-mostTotals)
     for (const [place, cells] of totals) {
       // A long table takes seconds to add up, and hardly any answer names its totals.
       const told = [...cells.entries()].filter(([, written]) => valuesOf(written).some((value) => isIn(named, value)))
@@ -168,12 +171,14 @@ function checkOwnTotals(
         const values = valuesOf(written)
         const above = rows
           .slice(1, place)
-          .flatMap((row) => (isTotal(row) ? [] : valuesOf(row[column] ?? '').slice(0, 1)))
+          .flatMap((row, at) => (isTotalIn(rows, at + 1) ? [] : valuesOf(row[column] ?? '').slice(0, 1)))
         if (above.length < 2) continue
         const right = above.reduce((sum, value) => sum + value)
         // An average stands in such a row as well, and a discount may have no minus.
         const isElse = (value: number) =>
           value <= Math.max(...above) ||
+          // A loan is due with more than the fees that stand above it.
+          (isToPay(cells) && value > right * farAbove) ||
           isIn(
             above.map((one) => right - 2 * one),
             value,
@@ -186,6 +191,7 @@ function checkOwnTotals(
   }
 }
 const mostTotals = 20
+const farAbove = 1.5
 
 /** Of "120 €" */
 const valuesOf = (cell: string): number[] => (isFigure(cell) ? readingsOf(cell.replace(/^[^\d-]+|[^\d]+$/g, '')) : [])
@@ -193,7 +199,9 @@ const valuesOf = (cell: string): number[] => (isFigure(cell) ? readingsOf(cell.r
 /** Of a long table a model is told only some rows, and then nothing is said of its subtotals. */
 function wholeTablesIn(told: string): string[][][] {
   const [, count] = /^All rows: (\d+) rows/m.exec(told) ?? []
-  return tablesIn(told).filter((rows) => rows.slice(1).filter((cells) => !isTotal(cells)).length === Number(count))
+  return tablesIn(told).filter(
+    (rows) => rows.filter((cells, at) => at > 0 && !isTotalIn(rows, at) && !isToPay(cells)).length === Number(count),
+  )
 }
 const computedSum = new RegExp(`([^;:\\n]*): sum (${number})`, 'g')
 
@@ -203,8 +211,8 @@ const cellNumber = /^-?\d(?:[\d.,]*\d)?$/
 function columnTotals(text: string, read: Notation): number[] {
   return tablesIn(text).flatMap((rows) => {
     const columns: { sum: number; count: number }[] = []
-    for (const cells of rows.slice(1)) {
-      if (isTotal(cells)) continue
+    for (const [at, cells] of rows.entries()) {
+      if (at === 0 || isTotalIn(rows, at)) continue
       for (const [place, cell] of cells.entries()) {
         if (!cellNumber.test(cell) || Number.isNaN(read(cell))) continue
         columns[place] ??= { sum: 0, count: 0 }
@@ -226,11 +234,17 @@ function tablesIn(text: string): string[][][] {
     if (line.startsWith('## Sheet: ')) {
       sheet = []
       sheets.push(sheet)
-    } else if (!line.trim()) sheet = null
+    } else if (!line.trim() || line.startsWith('<<<')) sheet = null
     else if (sheet) sheet.push(line.split(' | ').map((cell) => cell.trim()))
     else if (/^\s*\|/.test(line)) barred.push(cellsOf(line))
   }
-  return [barred, ...sheets].filter((rows) => rows.length > 1)
+  return [barred, ...sheets].filter((rows) => rows.length > 1).map(withoutSums)
+}
+
+/** What a bill has added up on its way to a total that is right is looked at no more. */
+function withoutSums(rows: string[][]): string[][] {
+  const sums = sumsAmong(rows.slice(1))
+  return rows.filter((_, place) => place === 0 || !sums.has(place - 1))
 }
 
 function cellsOf(line: string): string[] {

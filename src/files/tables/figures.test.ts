@@ -246,3 +246,28 @@ test.each([
 ])('%j has %s', (rows, sum) => {
   expect(figuresFor(`## Sheet: A\nName | Amount\n${rows}`, 'How much?', 900, today)).toContain(sum)
 })
+
+const items = '| Dach | 1000,00 |\n| Tür | 500,00 |'
+test.each([
+  ['Netto | 1500,00\nMwSt. | 285,00\nBrutto | 1785,00', 'sum 1.785,00'],
+  ['Total HT | 1500,00\nTVA 20% | 300,00\nTotal TTC | 1800,00', 'sum 1.800,00'],
+  ['Base imponible | 1500,00\nIVA | 315,00\nTotal | 1815,00', 'sum 1.815,00'],
+  ['Sous-total | 1500,00\nPose | 700,00\nNettoyage | 120,00', 'sum 2.320,00'],
+  ['Totale parziale | 1500,00\nPosa | 700,00\nPulizia | 120,00', 'sum 2.320,00'],
+  ['Razem | 1500,00\nMontaż | 700,00\nRazem | 2200,00', 'sum 2.200,00'],
+  ['Subtotal bath | 1500,00\nStove | 700,00\nSink | 20,00\nSubtotal kitchen | 720,00\nTotal | 2220,00', 'sum 2.220,00'],
+  ['Fahrt | 30,00\nZu zahlen | 1780,00', 'sum 1.530,00'],
+  // What costs as much as the two above it is an entry.
+  ['Boot | 1500,00\nTotal | 3000,00', 'sum 3.000,00'],
+  ['Boot | 1500,00\nNetz | 20,00', 'sum 3.020,00'],
+])('a bill that goes on with %j counts each thing once', (below, sum) => {
+  const rows = below.replace(/^.*$/gm, '| $& |')
+  expect(figuresFor(`## CSV: a.csv\n| Was | Euro |\n${items}\n${rows}`, 'Summe?', 900, today)).toContain(
+    `Euro: ${sum},`,
+  )
+})
+
+test('“To pay” may also say how things stand', () => {
+  const text = '## Sheet: A\nStatus | Who | Euro\nPaid | Ann | 50\nTo pay | Ben | 40\nTo pay | Cleo | 70'
+  expect(figuresFor(text, 'Sum?', 900, today)).toContain('Euro: sum 160,')
+})

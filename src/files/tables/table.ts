@@ -2,6 +2,7 @@ import {
   dayIn,
   dayOrderOf,
   isCurrency,
+  isNumber,
   longestNumber,
   type Notation,
   notationIn,
@@ -13,6 +14,7 @@ import {
   unitIn,
   unitOf,
 } from '#files/tables/cells'
+import { addsUp, endsPart, isSumOfAll, isToPay, isTotal, isTotalOfGroup, sumsAmong } from '#files/tables/totals'
 import { toldTongue } from '#rules/language/languages'
 import { largestOf } from '#rules/largest'
 
@@ -91,27 +93,6 @@ export function cellsOf(line: string): string[] {
   return bare.split(' | ').map((cell) => cell.trim())
 }
 
-const total =
-  /^(?:(?:grand |sub-? ?)?totals?|sum|(?:gesamt|zwischen|end)?(?:summe|betrag|ergebnis)|insgesamt|gesamt|total g[ée]n[ée]ral|suma|soma|somme|totale|totaal|(?:ال)?(?:مجموع|إجمالي)|합계|총계|итого|всего|合计|总计|合計|小計|小计|計)(?!\p{L})/iu
-
-/** A row of the file's own that sums up others. A customer may be called "Total" too, but then the row says more. */
-export function isTotal(
-  cells: readonly string[],
-  isFull: (cells: readonly string[]) => boolean = () => false,
-): boolean {
-  const first = cells.find(Boolean) ?? ''
-  return total.test(first) && (first.replace(total, '').replace(/[\s:]/g, '') === '' || !isFull(cells))
-}
-
-/** Excel writes “East Total” below the rows of the East. */
-function isTotalOfGroup(cells: readonly string[], above: readonly string[]): boolean {
-  const place = cells.findIndex(Boolean)
-  const [name = '', group = ''] = [cells[place], above[place]]
-  // A “Rent total deposit” is an entry.
-  const rest = name.replace(group, '').trim()
-  return group !== '' && name.includes(group) && total.test(rest) && rest.replace(total, '') === ''
-}
-
 /** Amounts stand below each other by their last digit, and days by their first. */
 export const isFigure = (text: string): boolean =>
   text.length <= longestNumber &&
@@ -122,7 +103,6 @@ export const isFigure = (text: string): boolean =>
 const sample = 2000
 
 const isYear = (cell: string) => /^(?:19|20)\d\d$/.test(cell)
-const isNumber = (cell: string) => !Number.isNaN(numberIn(cell, 'point')) || !Number.isNaN(numberIn(cell, 'comma'))
 const isDated = (cell: string) => dayIn(cell, 'day first') !== '' || dayIn(cell, 'month first') !== ''
 
 /** Where the names of the columns stand: titles and dates may come before them. -1 where there are none. */
@@ -161,7 +141,8 @@ function listsIn({ rows, ...table }: Rows): Rows[] {
   )
   for (const [at, place] of totals.entries()) {
     const next = otherHead(rows.slice(place + 1, place + 5), rows[head] ?? [])
-    const isEnd = next >= 0 || (at === totals.length - 1 && !isTotal(rows.at(-1)!))
+    const isLast = at === totals.length - 1 && !isTotal(rows.at(-1)!)
+    const isEnd = next >= 0 || (isLast && !endsPart(rows[place]!))
     if (!isEnd || !addsUp(rows, place, [head + 1, (totals[at - 1] ?? head) + 1])) continue
     return [
       { ...table, rows: rows.slice(0, place + 1) },
@@ -185,34 +166,6 @@ function otherHead(rows: readonly (readonly string[])[], known: readonly string[
   })
 }
 
-/** Whether a number of this row is the sum of those above it, from one of these rows on: the first one, or the one behind another total. */
-export function addsUp(
-  rows: readonly (readonly string[])[],
-  place: number,
-  starts: readonly number[] = [1, rows.slice(0, place).findLastIndex((cells) => isTotal(cells)) + 1],
-): boolean {
-  return (['point', 'comma'] as const).some((notation) =>
-    rows[place]!.some((cell, column) => {
-      const stated = numberIn(cell, notation)
-      return starts.some((start) => {
-        const entries = stated ? rows.slice(start, place).filter((cells) => !isTotal(cells)) : []
-        const numbers = entries.map((cells) => numberIn(cells[column] ?? '', notation)).filter((value) => value)
-        return numbers.length > 1 && Math.abs(numbers.reduce((sum, value) => sum + value) - stated) < 0.01
-      })
-    }),
-  )
-}
-
-/**
- * "Total of all costs" in the last row: a shop may be called so, but its price isn't the sum of all others. Nor is 60,151.50 by chance, whatever
- * "Amount due" is called there, while 3 pieces may well be.
- */
-function isSumOfAll(cells: readonly string[], above: readonly (readonly string[])[]): boolean {
-  const isTelling = (cell: string) => above.length > 2 && isNumber(cell) && /(?:\d\D?){5}/.test(cell)
-  const sums = isTotal(cells) ? cells : cells.map((cell) => (isTelling(cell) ? cell : ''))
-  return addsUp([...above, sums], above.length, [0])
-}
-
 function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Table {
   const head = headOf(all)
   const names = all[head] ?? []
@@ -229,9 +182,10 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
     for (const [column, cell] of cells.entries()) above[column] = cell || above[column] || ''
     return true
   })
+  const sums = sumsAmong(entries)
   const rows = entries.filter((cells, place) => {
-    const isSum = place >= entries.length - 2 && isSumOfAll(cells, entries.slice(0, place))
-    if (!cells.some(Boolean) || isSum || isTotal(cells, isFull)) return false
+    const isSum = place >= entries.length - 2 && (isToPay(cells) || isSumOfAll(cells, entries.slice(0, place)))
+    if (!cells.some(Boolean) || isSum || sums.has(place) || isTotal(cells, isFull)) return false
     // Some totals have no name: a last row of nothing but numbers.
     return place < entries.length - 2 || words.length === 0 || words.some((column) => cells[column])
   })
