@@ -141,8 +141,9 @@ function shownOf({ count, form }: PdfParts, heads: readonly string[]): string {
 const readerOf =
   ({ count, form }: PdfParts) =>
   (reply: string): Change | null => {
-    const isOwn = ({ label }: FormField) => form.filter((other) => other.label === label).length === 1
-    const called = (field: FormField) => [isOwn(field) ? field.label : '', calledOf(field), field.name]
+    const labelsOf = ({ label }: FormField) => [...new Set([label, ...label.split(' / ')])]
+    const isOwn = (label: string) => form.filter((field) => labelsOf(field).includes(label)).length === 1
+    const called = (field: FormField) => [...labelsOf(field).filter(isOwn), calledOf(field), field.name]
     const names = new Map(form.flatMap((field) => called(field).map((name) => [name.toLowerCase(), field.name])))
     const fields: Record<string, string> = {}
     const parts: number[][] = []

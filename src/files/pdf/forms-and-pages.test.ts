@@ -7,6 +7,7 @@ import { parsePdfObjects116, refersTo } from '#documents/pdf/objects'
 import { entriesOf } from '#documents/pdf/values'
 import { fillForm, joinPdfs, keepPages, partsOfPdf } from '#files/pdf/forms-and-pages'
 import { lettersOf } from '#rules/media/base64'
+import { pdfOf } from '../../../tests/support/pdf'
 import { linesOfPdf, wordsOfPdf } from '../../../tests/support/read-pdf'
 import '../../../tests/support/pdf-reader'
 
@@ -50,6 +51,26 @@ test.each([
   expect([filled, missing]).toEqual(held === null ? [[], [name]] : [[name], []])
   expect(await formOf(bytes)).toEqual(held === null ? before : { ...before, [name]: held })
   expect((await partsOfPdf(new Blob([bytes]))).forbidden).toEqual(['join', 'rewrite'])
+})
+
+const drawing = 'BT /F1 9 Tf 10 40 Td (WORDS) Tj ET'
+test.each([
+  ['Guarantor', 'Name', 'Guarantor / Name'],
+  ['Name of the guarantor', 'Name', 'Name of the guarantor'],
+  ['Last name', 'Last name, as in your passport', 'Last name, as in your passport'],
+  ['Name', '', 'Name'],
+  ['', 'Name', 'Name'],
+])('a field beside “%s” that calls itself “%s” is told as “%s”', async (beside, itself, told) => {
+  const words = drawing.replace('WORDS', beside)
+  const file = pdfOf([
+    '<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >>',
+    '<< /Type /Pages /Count 1 /Kids [4 0 R] /MediaBox [0 0 400 200] >>',
+    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
+    '<< /Type /Page /Parent 2 0 R /Resources << /Font << /F1 3 0 R >> >> /Contents 6 0 R /Annots [5 0 R] >>',
+    `<< /FT /Tx /T (a) ${itself && `/TU (${itself})`} /Subtype /Widget /Rect [140 35 300 52] >>`,
+    `<< /Length ${words.length} >>\nstream\n${words}\nendstream`,
+  ])
+  expect((await partsOfPdf(new Blob([file]))).form.map(({ label }) => label)).toEqual([told])
 })
 
 test('a letter that the font of a form lacks is drawn with one that comes along', async () => {

@@ -6,7 +6,7 @@ import { withTurnedPages } from '#documents/pdf/turn-pages'
 import type { FieldText } from '#files/pdf/field-letters'
 import { withPdf } from '#files/pdf/open-pdf'
 import { isOn } from '#files/pdf/remarks'
-import { grouped } from '#files/tables/asked'
+import { grouped, wordsOf } from '#files/tables/asked'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { bytesOfLetters, lettersOf } from '#rules/media/base64'
 import { cut, oneLine } from '#rules/text'
@@ -110,7 +110,7 @@ async function fieldsOf(document: PDFDocumentProxy): Promise<Field[]> {
     const choices = choicesOf(places).map((one) => one.shown)
     const shown = choicesOf(places).find(({ stored }) => stored === value)?.shown ?? value ?? ''
     const isOfSeveral = !items && choices.length > 1
-    const said = isOfSeveral ? hints.get(id) || head : namesOf(places, hints)
+    const said = isOfSeveral ? bothOf(head, hints.get(id)) : namesOf(places, hints)
     const isUnseen = !places.some((place) => place.isSeen)
     return {
       ...{ name, label: said, value: shown, places },
@@ -146,7 +146,16 @@ async function label(document: PDFDocumentProxy, places: readonly Place[]): Prom
 
 /** What is set in one of its places stands in all of them: a name may stand below an order as well. */
 const namesOf = (places: readonly Place[], hints: ReadonlyMap<string, string> = new Map()): string =>
-  [...new Set(places.map(({ id, label }) => hints.get(id) || label))].filter(Boolean).join(' / ')
+  [...new Set(places.map(({ id, label }) => bothOf(label, hints.get(id))))].filter(Boolean).join(' / ')
+
+/** Only programs read what a form says of a field itself: “Name”, it may be, where the page has “Guarantor”. */
+function bothOf(label: string, hint = ''): string {
+  const [onPage, inForm] = [label, hint].map(wordsOf) as [string[], string[]]
+  const isWithin = (some: readonly string[], all: readonly string[]) =>
+    some.every((word) => all.some((one) => one.startsWith(word) || word.startsWith(one)))
+  if (isWithin(onPage, inForm)) return hint || label
+  return isWithin(inForm, onPage) ? label : `${label} / ${hint}`
+}
 
 /** Of several boxes each goes by the words beside it, if these differ. */
 function choicesOf(places: readonly Place[]): { stored: string; shown: string }[] {
