@@ -3,6 +3,9 @@ import { ChromeError } from '#browser/chrome/actions'
 import { mcTrouble } from '#browser/chrome/page-lost'
 import { taskOf } from '#browser/task/judging.fixture'
 import { taskLine } from '#browser/task/line-words'
+import { lvWallLine107 } from '#browser/task/who-began'
+import type { TaskWall } from '#chats/browser-cards'
+import type { Message } from '#core/records'
 
 const inOwnChrome = (code: string) => mcTrouble(new ChromeError(code))!
 
@@ -38,4 +41,22 @@ test.each([
   ['find the price', "Couldn't finish: the page is gone.", "Couldn't finish: the page is gone."],
 ])('for “%s”, “%s” reads “%s”', (instruction, line, shown) => {
   expect(taskLine(taskOf(instruction), line)).toBe(shown)
+})
+
+test.each<[wall: TaskWall, isOwnChrome: boolean, shown: string]>([
+  [
+    'sign-in',
+    false,
+    'Ein geplanter Auftrag wartet in Vexoras Browser auf dich: Dort braucht es eine Anmeldung. Öffne ihn und mach selbst weiter.',
+  ],
+  [
+    'paused',
+    true,
+    'Ein geplanter Auftrag wartet in deinem Chrome auf dich: Dort braucht es einen Schritt, den nur du machen kannst. Öffne ihn und mach selbst weiter.',
+  ],
+])('a routine that stops before “%s” says so in the language of its order', (wall, isOwnChrome, shown) => {
+  const lvTask = { ...taskOf('Such den Preis auf shop.example'), origin107: 'scheduled' as const, mcMode19: isOwnChrome }
+  const message: Message = { role: 'assistant', content: '', lvTask }
+  lvWallLine107(message, wall, 'Sign in there, then go on.')
+  expect(taskLine(lvTask, lvTask.lines!.at(-1)!)).toBe(shown)
 })
