@@ -42,6 +42,8 @@ test.each([
   ['A password for the year 2026', '1 × 16 aA1!'],
   ['a password of only numbers', '1 × 16 1'],
   ['a 6-digit PIN', '1 × 6 1'],
+  ['a 3-digit PIN for my suitcase', '1 × 3 1'],
+  ['a password with 3 characters', '1 × 3 aA1'],
   ['Give me a PIN', '1 × 4 1'],
   ['a password, letters only', '1 × 16 aA'],
   ['a password, lowercase only', '1 × 16 a'],

@@ -9,7 +9,6 @@ type PasswordAsked = Required<Pick<Made, 'length' | 'count' | 'lowercase' | 'upp
 
 const usualLength = 16
 const usualPin = 4
-const shortest = 4
 const longest = 4096
 const mostAtOnce = 10
 
@@ -53,13 +52,16 @@ export function passwordAsked(said: string): PasswordAsked {
   const isUpper = isOnlyOf(text, 'capitals')
   const ofLetters = isLower || isUpper || isOnlyOf(text, 'letters')
   const given = lengths.flatMap((length) => Number(length.exec(text)?.[1]) || [])[0]
-  const length = Math.min(longest, Math.max(shortest, given ?? (isPin.test(text) ? usualPin : usualLength)))
-  return {
-    length,
-    count: Math.min(mostAtOnce, Math.max(1, Number(several.exec(text)?.[1]) || unsaid)),
+  const length = Math.min(longest, given ?? (isPin.test(text) ? usualPin : usualLength))
+  const kinds = {
     lowercase: !ofDigits && !isUpper && !isWithout(text, 'smallLetters'),
     uppercase: !ofDigits && !isLower && !isWithout(text, 'capitals'),
     numbers: ofDigits || (!ofLetters && !isWithout(text, 'digits')),
     symbols: !ofDigits && !ofLetters && !isWithout(text, 'symbols'),
   }
+  // Three signs have no room for one of each kind.
+  for (const kind of ['symbols', 'uppercase', 'numbers'] as const) {
+    if (Object.values(kinds).filter(Boolean).length > length) kinds[kind] = false
+  }
+  return { length, count: Math.min(mostAtOnce, Math.max(1, Number(several.exec(text)?.[1]) || unsaid)), ...kinds }
 }
