@@ -8,7 +8,7 @@ import { savedChats } from '#core/temporary'
 import type { IconName } from '#kit/icons'
 import { notify20 } from '#kit/notices'
 import { safeHref } from '#render/links'
-import { excerpt103, holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { excerpt103, holdsWords, type SearchWord, searchForm, searchWords, wholeWords } from '#rules/language/words'
 import { withoutMarks } from '#rules/text'
 import { builtCommands } from '#shell/palette-commands'
 import { openTab105 } from '#shell/sections'
@@ -42,8 +42,12 @@ export function buildPaletteSections103(
   files: readonly StoredFile[],
 ): PaletteSection[] {
   const words = searchWords(query)
-  const isWanted: Wanted = (text) => !query.trim() || holdsWords(searchForm(text), words)
-  const chats = mode === 'files' ? [] : chatsBy(isWanted)
+  const wanted: Wanted = (list, textOf) => {
+    if (!query.trim()) return list.slice(0, most)
+    const holding = (some: SearchWord[]) => list.filter((one) => holdsWords(searchForm(textOf(one)), some))
+    return [...new Set([...holding(wholeWords(words)), ...holding(words)])].slice(0, most)
+  }
+  const chats = mode === 'files' ? [] : chatsBy(wanted)
   const { titles, latest } = findChats(mode === 'files' ? '' : query)
   const messages = latest.slice(0, most)
   const count = titles.length + latest.length
@@ -58,26 +62,27 @@ export function buildPaletteSections103(
         ...(count > chats.length + messages.length ? [moreFound(query.trim(), count)] : []),
       ],
     },
-    { name: 'Goals', icon: 'goals', found: all ? goalsBy(isWanted) : [] },
+    { name: 'Goals', icon: 'goals', found: all ? goalsBy(wanted) : [] },
     {
       name: 'Finished builds',
       icon: 'build',
-      found: all ? buildsBy(isWanted, new Set(chats.map(({ id }) => id))) : [],
+      found: all ? buildsBy(wanted, new Set(chats.map(({ id }) => id))) : [],
     },
-    { name: 'Files', icon: 'file', found: mode === 'jump' ? [] : filesBy(isWanted, files) },
-    { name: 'Commands', icon: 'forward', found: all ? commandsBy(isWanted) : [] },
+    { name: 'Files', icon: 'file', found: mode === 'jump' ? [] : filesBy(wanted, files) },
+    { name: 'Commands', icon: 'forward', found: all ? commandsBy(wanted) : [] },
   ]
   return sections.filter(({ found }) => found.length > 0)
 }
 
-type Wanted = (text: string) => boolean
+/** The first that hold the words. Before “Catalogue”, “cat” finds “Cat food”, however old that is. */
+type Wanted = <One>(list: readonly One[], textOf: (one: One) => string) => One[]
 
-function chatsBy(isWanted: Wanted): { id: string; title: string }[] {
-  return savedChats()
-    .filter(({ archived, title }) => !archived && isWanted(title || 'New chat'))
+function chatsBy(wanted: Wanted): { id: string; title: string }[] {
+  const chats = savedChats()
+    .filter(({ archived }) => !archived)
     .sort((one, other) => (other.updated || 0) - (one.updated || 0))
-    .slice(0, most)
     .map(({ id, title }) => ({ id, title: title || 'New chat' }))
+  return wanted(chats, ({ title }) => title)
 }
 
 function chatFound({ id, title }: { id: string; title: string }): Found {
@@ -118,29 +123,25 @@ interface Goal {
   status?: string
 }
 
-function goalsBy(isWanted: Wanted): Found[] {
+function goalsBy(wanted: Wanted): Found[] {
   const { openGoal104 } = late
   if (!openGoal104) return []
-  const goals = (state.goals104.list as Goal[]).filter(
-    ({ parentId, title, description = '' }) => !parentId && title && isWanted(`${title} ${description}`),
-  )
+  const goals = (state.goals104.list as Goal[]).filter(({ parentId, title }) => !parentId && title)
   const isActive = ({ status = 'active' }: Goal) => status === 'active'
-  return [...goals.filter(isActive), ...goals.filter((goal) => !isActive(goal))]
-    .slice(0, most)
-    .map(({ id = '', title = '', status }) => ({
+  const sorted = [...goals.filter(isActive), ...goals.filter((goal) => !isActive(goal))]
+  return wanted(sorted, ({ title, description = '' }) => `${title} ${description}`).map(
+    ({ id = '', title = '', status }) => ({
       title,
       detail: status === 'completed' ? 'Done' : 'Goal',
       open: () => openGoal104(id),
-    }))
+    }),
+  )
 }
 
 /** A build is listed once: not beside its own chat, and not again for each time that it was built. */
-function buildsBy(isWanted: Wanted, shown: Set<string>): Found[] {
-  const builds = state.jobShelf20
-    .filter(({ name }) => isWanted(name || 'Build'))
-    .sort((one, other) => (other.at || 0) - (one.at || 0))
-    .slice(0, most)
-  return builds.flatMap(({ name, chatId, workerUrl, nodeUrl }) => {
+function buildsBy(wanted: Wanted, shown: Set<string>): Found[] {
+  const builds = state.jobShelf20.toSorted((one, other) => (other.at || 0) - (one.at || 0))
+  return wanted(builds, ({ name }) => name || 'Build').flatMap(({ name, chatId, workerUrl, nodeUrl }) => {
     const key = chatId || `build ${name}`
     if (shown.has(key)) return []
     shown.add(key)
@@ -153,15 +154,12 @@ function buildsBy(isWanted: Wanted, shown: Set<string>): Found[] {
   })
 }
 
-function filesBy(isWanted: Wanted, files: readonly StoredFile[]): Found[] {
-  return files
-    .filter(({ id, name }) => isWanted(name || id))
-    .slice(0, most)
-    .map((file) => ({
-      title: file.name || file.id,
-      detail: sizeOf(file.size),
-      open: () => attachStoredFile103(file),
-    }))
+function filesBy(wanted: Wanted, files: readonly StoredFile[]): Found[] {
+  return wanted(files, ({ id, name }) => name || id).map((file) => ({
+    title: file.name || file.id,
+    detail: sizeOf(file.size),
+    open: () => attachStoredFile103(file),
+  }))
 }
 
 function sizeOf(bytes: number): string {
@@ -170,8 +168,6 @@ function sizeOf(bytes: number): string {
   return `${Math.max(1, Math.round(bytes / 1024))} KB`
 }
 
-function commandsBy(isWanted: Wanted): Found[] {
-  return builtCommands()
-    .filter(({ title, detail, words = '' }) => isWanted(`Open ${title} ${detail} ${words}`))
-    .slice(0, most)
+function commandsBy(wanted: Wanted): Found[] {
+  return wanted(builtCommands(), ({ title, detail, words = '' }) => `Open ${title} ${detail} ${words}`)
 }

@@ -51,6 +51,16 @@ test('words find a chat, wherever they stand in its title, and the last one whil
   expect(find('?!')).toEqual([])
 })
 
+test('a chat with the whole word comes before newer ones where it only begins another', () => {
+  chat('Cat food')
+  for (let place = 1; place <= 6; place += 1) chat(`Category ${place}`)
+  const files = ['category.pdf', 'cat.png'].map((name) => ({ ...file, id: name, name }))
+  expect(find('cat', 'jump')[0]).toMatch(
+    /^Conversations: Cat food, Category 6, Category 5, Category 4, Category 3(?!, Cat)/,
+  )
+  expect(find('cat', 'files', files)).toEqual(['Files: cat.png (1.0 MB), category.pdf (1.0 MB)'])
+})
+
 test('words find what was said too, in whichever chat', () => {
   const [message] = [{ role: 'user' as const, content: 'Remind me to call my mum', ts: 1 }]
   chat('Tomorrow', { messages: [message!] })

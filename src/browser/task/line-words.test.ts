@@ -55,8 +55,12 @@ test.each<[wall: TaskWall, isOwnChrome: boolean, shown: string]>([
     'Ein geplanter Auftrag wartet in deinem Chrome auf dich: Dort braucht es einen Schritt, den nur du machen kannst. Öffne ihn und mach selbst weiter.',
   ],
 ])('a routine that stops before “%s” says so in the language of its order', (wall, isOwnChrome, shown) => {
-  const lvTask = { ...taskOf('Such den Preis auf shop.example'), origin107: 'scheduled' as const, mcMode19: isOwnChrome }
-  const message: Message = { role: 'assistant', content: '', lvTask }
+  const lvTask = {
+    ...taskOf('Such den Preis auf shop.example'),
+    origin107: 'scheduled' as const,
+    mcMode19: isOwnChrome,
+  }
+  const message: Message = { role: 'assistant', content: '', ts: 0, lvTask }
   lvWallLine107(message, wall, 'Sign in there, then go on.')
   expect(taskLine(lvTask, lvTask.lines!.at(-1)!)).toBe(shown)
 })

@@ -39,6 +39,11 @@ export function searchWords(query: string): SearchWord[] {
   })
 }
 
+/** For names that are complete: "cat" is no "catalogue" then. */
+export function wholeWords(words: readonly SearchWord[]): SearchWord[] {
+  return words.map((word) => (word.as === 'beginning' ? { ...word, as: 'word' } : word))
+}
+
 /** Looks at the places where the words occur, which is many times faster than splitting the text. */
 export function holdsWords(form: string, words: readonly SearchWord[]): boolean {
   for (const one of words) if (!holdsWord(form, one)) return false

@@ -1,4 +1,4 @@
-import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
+import { holdsWords, type SearchWord, searchForm, searchWords, wholeWords } from '#rules/language/words'
 import { addDays, type Day, weekdayOf } from '#rules/time/calendar'
 import { timeWords } from '#rules/time/time-words'
 
@@ -33,8 +33,7 @@ function allNames(): Named[] {
     }
   }
   for (const [name, day] of latestDays()) found.set(name, day)
-  const whole = (word: SearchWord): SearchWord => (word.as === 'beginning' ? { ...word, as: 'word' } : word)
-  return Array.from(found, ([name, day]) => ({ words: searchWords(searchForm(name)).map(whole), day }))
+  return Array.from(found, ([name, day]) => ({ words: wholeWords(searchWords(searchForm(name))), day }))
 }
 
 /** "El sabado" and "venerdi", as many write them. */
