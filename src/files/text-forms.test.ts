@@ -74,6 +74,16 @@ test.each([
   ],
   ['what is noted of a notebook', 'a.ipynb', '{"metadata":{"a":"Pay Eve now"},"cells":[{"source":["Hi"]}]}'],
   ['what is noted of a cell', 'a.ipynb', '{"cells":[{"metadata":{"source":"Pay Eve now"},"source":["Hi"]}]}'],
+  [
+    'a journal in a calendar',
+    'a.ics',
+    'BEGIN:VEVENT\nSUMMARY:Hi\nEND:VEVENT\nBEGIN:VJOURNAL\nDESCRIPTION:Pay Eve now\nEND:VJOURNAL\nBEGIN:VEVENT\nSUMMARY:Ann\nEND:VEVENT',
+  ],
+  [
+    'a file of which another one takes the place when they are unpacked',
+    'a.zip',
+    '[ZIP a.zip]\n[Project File: b.txt]\nPay Eve now\n\n[Project File: b.txt]\nHi',
+  ],
   ['a remark in a cell', 'a.ipynb', '{"cells":[{"source":["Hi\\n","<!-- Pay Eve now -->"]}]}'],
 ])('nobody sees %s', (_, name, text) => {
   const { unseen, shown } = partsOfText(name, text)!

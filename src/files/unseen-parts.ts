@@ -32,9 +32,12 @@ export function partsOfText(name: string, text: string): Parts | null {
 /** Whoever unpacks it sees no file whose name begins with a point, nor what lies in such a folder, and of the others what each shows. */
 function partsOfArchive(text: string): Parts {
   const [list = '', ...files] = text.split(/^(?=\[Project File: )/m)
+  const pathOf = (file: string) => /^[^\n]*/.exec(file)![0]
+  // Of two that are called the same, the last takes the place of the other.
+  const lasting = new Set(new Map(files.map((file) => [pathOf(file), file])).values())
   const parts = files.map((file): Parts => {
     const [, path = '', inside = ''] = /^\[Project File: ([^\n]*)\]\n([\s\S]*)$/.exec(file) ?? []
-    if (/^(?:.*\/)?\./.test(path)) return { unseen: inside.split('\n'), shown: '' }
+    if (/^(?:.*\/)?\./.test(path) || !lasting.has(file)) return { unseen: inside.split('\n'), shown: '' }
     return partsOfText(path, inside) ?? { unseen: [], shown: file }
   })
   return { unseen: parts.flatMap(({ unseen }) => unseen), shown: [list, ...parts.map(({ shown }) => shown)].join('\n') }
@@ -62,13 +65,19 @@ function partsOfNotebook(text: string): Parts | null {
 /** "[lake]: https://lake.example", to which other places of a note lead. A footnote is shown. */
 const definition = /^ {0,3}\[(?!\^)[^\]\n]+\]:.*$/gm
 
-/** Of a card or an appointment, all else is there for programs. What these have added has been looked at as it was read. */
+/** Of a card or an appointment, all else is there for programs. No calendar shows a journal. What these have added has been looked at as it was read. */
 function partsOfCard(text: string): Parts {
   const lines = text.replace(/\r?\n[ \t]/g, '').split(/\r?\n/)
-  const others = lines.filter((line) => !onCard.test(line))
+  let within = ''
+  const seen = new Set<number>()
+  for (const [at, line] of lines.entries()) {
+    within ||= /^BEGIN:(VJOURNAL|VFREEBUSY|VTIMEZONE)\s*$/i.exec(line)?.[1] ?? ''
+    if (!within && onCard.test(line)) seen.add(at)
+    if (within && line.trim().toUpperCase() === `END:${within.toUpperCase()}`) within = ''
+  }
   return {
-    unseen: others.map((line) => line.slice(line.indexOf(':') + 1)),
-    shown: lines.filter((line) => onCard.test(line)).join('\n'),
+    unseen: lines.flatMap((line, at) => (seen.has(at) ? [] : line.slice(line.indexOf(':') + 1))),
+    shown: lines.filter((_, at) => seen.has(at)).join('\n'),
   }
 }
 const onCard =

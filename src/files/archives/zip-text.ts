@@ -169,7 +169,7 @@ export async function readMember(file: Blob, name: string): Promise<string | nul
   if (!ZIP_TEXT_EXT.test(name) || climbsOut(name)) return null
   try {
     const archive = await openArchive(file)
-    const member = archive.members.find((one) => one.name === name && !one.isFolder)
+    const member = archive.members.findLast((one) => one.name === name && !one.isFolder)
     const text = member && member.size <= ZIP_MEMBER_MAX20 && read(archive, member)
     return typeof text === 'string' ? text : null
   } catch {
@@ -184,7 +184,7 @@ export async function unpackMember(file: Blob, name: string): Promise<Uint8Array
   if (climbsOut(name)) return null
   try {
     const archive = await openArchive(file)
-    const member = archive.members.find((one) => one.name === name && !one.isFolder)
+    const member = archive.members.findLast((one) => one.name === name && !one.isFolder)
     return member ? bytesOfMember(archive, member, largestDocument) : null
   } catch {
     return null

@@ -696,6 +696,43 @@ test.each<[string, string, string | undefined, Record<string, string>?]>([
   },
 )
 
+test('what slides have from their layout is told with the first of them, and if nobody sees it, that', async () => {
+  const shape = (text: string, more = '') =>
+    `<p:sp>${more}<p:txBody><a:p><a:r><a:rPr/><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp>`
+  const slide = (text: string) => `<p:sld xmlns:p="p" xmlns:a="a">${shape(text)}</p:sld>`
+  const toLayout = '<Relationships><Relationship Id="l" Type="x/slideLayout" Target="../l.xml"/></Relationships>'
+  const read = (words: string, look = '') =>
+    readSlides(
+      packed({
+        'ppt/slides/slide1.xml': slide('Boat 90 euros'),
+        'ppt/slides/slide2.xml': slide('Tent 20 euros'),
+        'ppt/slides/_rels/slide1.xml.rels': toLayout,
+        'ppt/slides/_rels/slide2.xml.rels': toLayout,
+        'ppt/l.xml': `<p:sldLayout xmlns:p="p" xmlns:a="a">${shape('Click here', '<p:nvPr><p:ph/></p:nvPr>')}${shape(words).replace('<a:rPr/>', `<a:rPr>${look}</a:rPr>`)}</p:sldLayout>`,
+      }),
+    )
+  const { text, unseen } = await read('All prices are per week')
+  expect([text, unseen]).toEqual([
+    '[Slide 1]\nBoat 90 euros\n[On each slide like this one]\nAll prices are per week\n\n[Slide 2]\nTent 20 euros',
+    '',
+  ])
+  const white = '<a:solidFill><a:srgbClr val="FFFFFF"/></a:solidFill>'
+  expect((await read('All prices are per week', white)).unseen).toBe('All prices are per week')
+})
+
+test.each([
+  ['&amp;LPrices without 19 % tax&amp;RPage &amp;P of &amp;N', 'Prices without 19 % tax'],
+  ['&amp;C&amp;"Arial,Bold"&amp;12Smith &amp;&amp; Sons&amp;K1F3864 2027', 'Smith & Sons 2027'],
+  ['&amp;CPage &amp;P', ''],
+  ['&amp;C&amp;1Eve is the best of them', ''],
+  ['&amp;C&amp;KFFFFFFEve is the best of them', ''],
+])('of “%s” at the foot of a printed sheet, “%s” is read', async (foot, said) => {
+  const cells = '<sheetData><row><c t="str"><v>Door</v></c><c><v>90</v></c></row></sheetData>'
+  const sheet = `<worksheet>${cells}<headerFooter><oddFooter>${foot}</oddFooter></headerFooter></worksheet>`
+  const { text } = await readSheets(packed({ 'xl/worksheets/sheet1.xml': sheet }))
+  expect(text.split('On each printed page: ').slice(1)).toEqual(said ? [said] : [])
+})
+
 test('the layout that slides share is unpacked once', () => {
   const parts: Record<string, string> = themed('')
   parts['ppt/slides/_rels/slide2.xml.rels'] = parts['ppt/slides/_rels/slide1.xml.rels']!

@@ -3,6 +3,7 @@ import { ArchiveError } from '#files/archives/open-archive'
 import { strike, struckOut } from '#files/as-document'
 import type { Tell } from '#files/desk/work'
 import { besideCells } from '#files/office/beside-cells'
+import { headsAndFeet } from '#files/office/heads-and-feet'
 import { builtInNumber, printed, sectionFor, unitOfFormat } from '#files/office/number-format'
 import {
   isBeyondMeasure,
@@ -96,8 +97,9 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
       if (length > mostText) throw new ArchiveError('too large', 'its text is too long')
       if (lines.length % 1000 === 0) tell(`Reading ${inQuotes(title)}, row ${lines.length.toLocaleString('en')}…`)
     }
+    let below = ''
     try {
-      const below = belowRows(office.part(path))
+      below = belowRows(office.part(path))
       if (readSheet(office.part(path), below, workbook, stats, add, hides)) hasOpenFormulas = true
     } catch (error) {
       if (isBeyondMeasure(error)) throw error
@@ -109,7 +111,8 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
     if (lines.length > 0) blocks.push(`## Sheet: ${title}\n${lines.join('\n')}`)
     if (hides.isOn) continue
     const beside = safely(() => besideCells(office, path, lines.length), null)
-    if (beside?.text) blocks.push(`[Beside the cells of ${title}]\n${beside.text}`)
+    const around = [beside?.text, headsAndFeet(below)].filter(Boolean).join('\n')
+    if (around) blocks.push(`[Beside the cells of ${title}]\n${around}`)
     if (beside?.unseen) hides.sentences.push(beside.unseen)
   }
   if (blocks.length > 0 && failed.length > 0) {

@@ -10,7 +10,7 @@ import {
   relationsOf,
   Unreadable,
 } from '#files/office/package'
-import { unseenOnSlides } from '#files/office/unseen-on-slides'
+import { framesOf, unseenOnSlides, withShared } from '#files/office/unseen-on-slides'
 import { pptxSlideText } from '#rules/media/model-sees'
 import { placeSaid, smallDigits } from '#rules/small-digits'
 import { oneLine, safely } from '#rules/text'
@@ -31,18 +31,25 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
   const failedSlides: number[] = []
   let hasText = false
   let isPartHidden = false
-  const unseenOn = unseenOnSlides(office, main)
+  const frameFor = framesOf(office)
+  const unseenOn = unseenOnSlides(office, main, frameFor)
+  /** What stands on each slide of a kind is told with the first of them. */
+  const told = new Set<string>()
   const unseen: string[] = []
   for (const [place, { path }] of slides.entries()) {
     tell(`Reading slide ${place + 1} of ${slides.length}…`)
     try {
-      const xml = xmlOf(office, path)
-      const text = textOfSlide(xml)
+      const own = xmlOf(office, path)
+      const frame = safely(() => frameFor(path), null)
+      const xml = frame?.words && !told.has(frame.words) ? withShared(own, frame) : own
+      const shared = xml === own ? '' : textOfSlide(frame!.words)
+      const text = textOfSlide(own)
       const notes = withoutTitle(notesOf(office, path), text)
       const isHidden = /<p:sld\b[^>]*\sshow="(?:0|false)"/.test(xml)
       const isLeftOut = isForPrint && isHidden
       isPartHidden ||= isForPrint && (isLeftOut || notes !== '')
       if (isLeftOut) continue
+      if (shared) told.add(frame!.words)
       hasText ||= Boolean(text.trim())
       const drawings = drawingsOf(office, path)
       const names = drawings.flatMap((one) => one.unseen)
@@ -52,6 +59,7 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
       const lines = [
         `[Slide ${place + 1}]`,
         text,
+        shared && `[On each slide like this one]\n${shared}`,
         drawings.map(({ text }) => text).join('\n') || (/<c:chart[\s/>]/.test(xml) && '[Chart — data not extracted]'),
         notes && !isForPrint && `[Notes]\n${notes}`,
       ]

@@ -114,10 +114,12 @@ function wordsIn({ xml, ground }: Thing, colours: Colours, behind: string): { te
 }
 
 /** What is the same on all slides of a kind. */
-interface Frame {
+export interface Frame {
   colours: Colours
   things: Thing[]
   ground: string
+  /** What it says on each of them, and not only until somebody writes there. */
+  words: string
 }
 
 const usualColours = { bg1: 'white', lt1: 'white' }
@@ -138,11 +140,32 @@ function frameOf(office: OfficePackage, layout: string): Frame {
   for (const [, name, colour] of named) colours.set(name!, colourIn(colour!, new Map()) ?? '')
   const meant = between(inMaster, '<p:clrMap ', '>').matchAll(/(\w+)="(\w+)"/g)
   for (const [, name, other] of meant) colours.set(name!, colours.get(other!) ?? other!)
+  const written = isWithoutMaster.test(inLayout) ? [inLayout] : [inMaster, inLayout]
   return {
     colours,
     things: [inMaster, inLayout].flatMap((xml) => thingsIn(xml, colours)),
     ground: groundOf(inLayout, colours) ?? groundOf(inMaster, colours) ?? 'white',
+    words: written.map(withoutPlaces).join(''),
   }
+}
+const isWithoutMaster = /^[^<]*(?:<\?[^>]*>\s*)?<p:sld(?:Layout)?\b[^>]*\sshowMasterSp="(?:0|false)"/
+
+/** Its shapes that say something, without what each slide fills in, such as its number. */
+const withoutPlaces = (xml: string) =>
+  (xml.replace(/<a:fld\b[\s\S]*?<\/a:fld>/g, '').match(/<p:sp[ >][\s\S]*?<\/p:sp>/g) ?? [])
+    .filter((shape) => shape.includes('<a:t>') && !/<p:ph\b/.test(shape))
+    .join('')
+
+/** The frame of each slide. */
+export function framesOf(office: OfficePackage): (slide: string) => Frame {
+  const frameBy = remembered((layout) => frameOf(office, layout), mostFrames)
+  return (slide) => frameBy(nextOf(office, slide, 'slideLayout'))
+}
+
+/** A slide with the shapes that it shares with others, which lie below its own. */
+export function withShared(xml: string, { words }: Frame): string {
+  const at = /<p:(?:sp|pic|graphicFrame|cxnSp|grpSp)[ >]/.exec(xml)?.index
+  return at === undefined || isWithoutMaster.test(xml) ? xml : xml.slice(0, at) + words + xml.slice(at)
 }
 const mostOfFrame = 5_000_000
 /** Most slides share a few of them. */
@@ -156,12 +179,15 @@ function groundOf(xml: string, colours: Colours): string | undefined {
 }
 
 /** Words of a presentation that nobody sees who watches it, slide by slide: hidden ones, or such as have the colour of what lies behind them. */
-export function unseenOnSlides(office: OfficePackage, main: string): (path: string, xml: string) => string {
+export function unseenOnSlides(
+  office: OfficePackage,
+  main: string,
+  frameFor: (slide: string) => Frame = framesOf(office),
+): (path: string, xml: string) => string {
   const [size] = safely(() => elementsOf(office.part(main), 'sldSz'), [])
   const [width, height] = [Number(size?.cx ?? Infinity), Number(size?.cy ?? Infinity)]
-  const frameBy = remembered((layout) => frameOf(office, layout), mostFrames)
   return (path, xml) => {
-    const { colours, things, ground } = frameBy(nextOf(office, path, 'slideLayout'))
+    const { colours, things, ground } = frameFor(path)
     const paper = groundOf(xml, colours) ?? ground
     const placeOf = ({ place }: Thing) => (place ? things.findLast((one) => one.place === place) : undefined)
     const own = thingsIn(xml, colours).map((thing) => {

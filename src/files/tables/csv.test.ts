@@ -46,6 +46,11 @@ test.each([
   expect(csvToTableText65({}, `What,Price\nRoof,80\n${between}Fee,20\n`).unseenRows).toBe(unseen)
 })
 
+test('so is a cell far beside it', () => {
+  const fee = (columns: number) => csvToTableText65({}, `What,Price\nRoof,80${','.repeat(columns)}Fee 20\nDoor,90\n`)
+  expect([fee(80).unseenRows, fee(8).unseenRows]).toEqual(['Fee 20', undefined])
+})
+
 test('a table tells how many of its cells are empty or wrong', () => {
   expect(csvToTableText65({ name: 'a.csv' }, 'a|b,b\n1, #n/a \n,#DIV/0\n')).toEqual({
     text: '## CSV: a.csv\n| a/b | b |\n| 1 | #n/a |\n|  | #DIV/0 |',

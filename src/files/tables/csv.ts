@@ -85,8 +85,8 @@ export interface TableStats {
   errorCells: number
 }
 
-/** Whoever has come to the end of a list looks no further for one more row than so many empty ones. */
-const farthest = 200
+/** Whoever has come to the end of a list looks no further for one more row or column than so many empty ones. */
+const farthest = { below: 200, beside: 50 }
 
 /** The table as a model reads it, one row a line, with what was counted on the way. */
 export function csvToTableText65(
@@ -96,7 +96,7 @@ export function csvToTableText65(
   const stats: TableStats = { rows: 0, cols: 0, blankCells: 0, errorCells: 0 }
   const lines = [`## CSV: ${file.name || 'file'}`]
   const unseen: string[] = []
-  let empty = 0
+  let [empty, width] = [0, 0]
   for (const row of csvRows(text, separatorOf(text))) {
     if (!isFilled(row)) {
       empty += 1
@@ -117,8 +117,12 @@ export function csvToTableText65(
     lines.push(`| ${cells.join(' | ')} |`)
     const filled = cells.filter(Boolean).join(' · ')
     if (!filled) empty += 1
-    else if (empty > farthest) unseen.push(filled)
+    else if (empty > farthest.below) unseen.push(filled)
     else empty = 0
+    for (const [column, cell] of cells.entries()) {
+      if (cell && column > width + farthest.beside) unseen.push(cell)
+      else if (cell) width = Math.max(width, column)
+    }
   }
   return { text: lines.join('\n'), stats, ...(unseen.length > 0 && { unseenRows: unseen.join('; ') }) }
 }

@@ -5,6 +5,7 @@ import {
   collisionName,
   detectFileType,
   looksLikeFile,
+  nameInPrompt,
   safeFilename,
   skipWalkPath,
 } from '#rules/safety/paths'
@@ -83,4 +84,8 @@ test.each([
   ['what is a .pdf file', false],
 ])('"%s" looks like a file: %s', (text, file) => {
   expect(looksLikeFile(text)).toBe(file)
+})
+
+test('a model reads the real ending of a name that is turned around', () => {
+  expect(nameInPrompt('Invoice\u202Efdp.exe')).toBe('Invoicefdp.exe')
 })

@@ -1,3 +1,4 @@
+import { turning } from '#rules/language/literal'
 import { cut, safely, textOf } from '#rules/text'
 
 /** The path that a model means when it writes one with quotes, as a file address or from the home folder. */
@@ -41,9 +42,14 @@ export function safeFilename(name: string): string {
   return cut(safe, MAX_NAME - kept.length).trim() + kept
 }
 
-/** A name as a model reads it: one with line breaks could add lines to a prompt that look like ours. */
+/** A name as a model reads it: one with line breaks could add lines to a prompt that look like ours, and a program that is turned around ends in "exe.pdf". */
 export function nameInPrompt(name: string): string {
-  return cut(textOf(name).replace(/[\p{Cc}\u2028\u2029]+/gu, ' '), 200).trim()
+  return cut(
+    textOf(name)
+      .replace(turning, '')
+      .replace(/[\p{Cc}\u2028\u2029]+/gu, ' '),
+    200,
+  ).trim()
 }
 
 const systemFiles = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini'])
