@@ -21,14 +21,13 @@ import {
   span,
   text,
   unconfirmed,
-  wholeId,
   word,
 } from '#operations/meta-business/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 const initMetaAdsApiR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const session = { connectionRef: wholeId(input.connectionRef), apiVersion: text(input.apiVersion, 40) }
+  const session = { connectionRef: id(input.connectionRef), apiVersion: text(input.apiVersion, 40) }
   if (!session.connectionRef || !session.apiVersion) {
     return invalid('A Worker-issued connection reference and API version are required.')
   }
@@ -122,7 +121,7 @@ const hasBreakdowns = (input: Input): boolean => listOf(input.breakdowns).length
 
 const getMetaAdInsightsR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const adId = wholeId(input.adId)
+  const adId = id(input.adId)
   if (!adId) return invalid('An ad id is required.')
   if (hasBreakdowns(input)) {
     return missing('Breakdown calls stay blocked until the field-selection operation table is verified.')
@@ -140,7 +139,7 @@ const getMetaAdInsightsR19: Operation = async (given, adapters) => {
 /** A long report is a job like any other: what runs it also keeps, polls and undoes it. */
 const runAsyncMetaInsightsJobR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const accountId = wholeId(input.accountId)
+  const accountId = id(input.accountId)
   if (!accountId) return invalid('An ad account id is required.')
   if (!isConfirmed(given)) return unconfirmed('Confirm before starting this report job.')
   const range = buildMetaInsightsDateRangeR19(input.dateRange ?? {})
@@ -165,7 +164,7 @@ const runAsyncMetaInsightsJobR19: Operation = async (given, adapters) => {
 
 const manageMetaAdLabelsR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const adId = wholeId(input.adId)
+  const adId = id(input.adId)
   const action = word(input.action, ['list', 'add', 'remove', 'filter'])
   if (!adId || !action) return invalid('Choose an ad and a label action.')
   const params = { adId, labelId: id(input.labelId), label: text(input.label, 120) }
@@ -179,7 +178,7 @@ const manageMetaAdLabelsR19: Operation = async (given, adapters) => {
 
 const getMetaReachEstimateR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const accountId = wholeId(input.accountId)
+  const accountId = id(input.accountId)
   const targeting = input.targeting ?? null
   if (!accountId || (targeting !== null && !isRecord(targeting))) {
     return invalid('An ad account and targeting details are required.')
@@ -189,7 +188,7 @@ const getMetaReachEstimateR19: Operation = async (given, adapters) => {
 
 const listMetaAdRulesAndHistoryR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const accountId = wholeId(input.accountId)
+  const accountId = id(input.accountId)
   if (!accountId) return invalid('An ad account id is required.')
   const params = { accountId, ruleId: id(input.ruleId), includeHistory: true, ...span(input) }
   return ads(input, 'ads.rules.list-and-history', params, adapters)
@@ -197,7 +196,7 @@ const listMetaAdRulesAndHistoryR19: Operation = async (given, adapters) => {
 
 /** Who computes the proof, and that neither it nor the secret ever comes here. */
 export function buildMetaAppSecretProofContractR19(given?: unknown): Result {
-  const connectionRef = wholeId(recordOf(given).connectionRef)
+  const connectionRef = id(recordOf(given).connectionRef)
   if (!connectionRef) return invalid('A Worker-owned account connection reference is required.')
   return ready('worker-contract-ready', {
     operation: 'meta-app-secret-proof',
@@ -213,7 +212,7 @@ export function buildMetaAppSecretProofContractR19(given?: unknown): Result {
 
 const syncMetaLeadStatusR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const lead = { leadId: wholeId(input.leadId), adId: wholeId(input.adId), status: text(input.status, 80) }
+  const lead = { leadId: id(input.leadId), adId: id(input.adId), status: text(input.status, 80) }
   if (Object.values(lead).includes('')) return invalid('A Meta lead, ad and new lead status are required.')
   if (input.origin !== 'meta') {
     return result(true, 'ignored-origin', { synced: false }, 'This lead did not come from the connected service.')
@@ -226,7 +225,7 @@ const syncMetaLeadStatusR19: Operation = async (given, adapters) => {
 
 export function buildRecordChangeTriggerR19(given?: unknown): Result {
   const input = recordOf(given)
-  const recordId = wholeId(input.recordId)
+  const recordId = id(input.recordId)
   const action = word(input.action, ['create', 'update'])
   if (!recordId || !action || !Array.isArray(input.changedFields)) {
     return invalid('A record, change type and changed-field list are required.')
@@ -261,19 +260,18 @@ export const adsAndLeads = {
   listMetaLeadFormsR19: listOfAds({
     needs: 'An ad id is required.',
     operation: 'ads.leads.list',
-    params: (input) => (wholeId(input.adId) ? { adId: wholeId(input.adId), ...span(input) } : null),
+    params: (input) => (id(input.adId) ? { adId: id(input.adId), ...span(input) } : null),
   }),
   listMetaLeadsForAdR19: listOfAds({
     needs: 'An ad id is required.',
     operation: 'ads.leads.list',
-    params: ({ adId }) =>
-      wholeId(adId) ? { adId: wholeId(adId), includeStage: true, includeCreatedTime: true } : null,
+    params: ({ adId }) => (id(adId) ? { adId: id(adId), includeStage: true, includeCreatedTime: true } : null),
   }),
   listMetaAdsPixelsR19: listOfAds({
     needs: 'An ad account id is required.',
     operation: 'ads.pixels.list',
     params: ({ accountId, includePixelCode }) =>
-      wholeId(accountId) ? { accountId: wholeId(accountId), includePixelCode: includePixelCode === true } : null,
+      id(accountId) ? { accountId: id(accountId), includePixelCode: includePixelCode === true } : null,
   }),
   getMetaAdInsightsR19,
   buildMetaInsightsDateRangeR19,

@@ -12,7 +12,6 @@ import {
   text,
   tooLong,
   unconfirmed,
-  wholeId,
   word,
 } from '#operations/meta-business/frame'
 import { listOf, recordOf } from '#rules/record'
@@ -23,7 +22,7 @@ const itemTypes = ['product', 'hotel', 'flight', 'destination', 'home_listing', 
 const itemActions = ['create', 'list', 'get', 'update', 'delete'] as const
 const itemChanges = ['create', 'update', 'delete']
 
-const catalogue = ({ catalogId }: Input) => ({ catalogId: wholeId(catalogId) })
+const catalogue = ({ catalogId }: Input) => ({ catalogId: id(catalogId) })
 
 /** An amount that wasn't told is nothing, never zero. */
 function amount(value: unknown): number | null {
@@ -33,7 +32,7 @@ function amount(value: unknown): number | null {
 }
 
 const runMetaStoreSetupWizardR19: Operation = async (given, adapters) => {
-  const accountRef = wholeId(recordOf(given).accountRef)
+  const accountRef = id(recordOf(given).accountRef)
   if (!accountRef) return invalid('A connected account is required to start setup.')
   if (!isConfirmed(given)) {
     return unconfirmed('Confirm before connecting the catalogue, Pixel and Conversions API.')
@@ -47,7 +46,7 @@ const shopChannels: readonly unknown[] = ['facebook_shop', 'instagram_shop', 'wh
 
 const publishInventoryToChannelsR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const retailerId = wholeId(input.retailerId)
+  const retailerId = id(input.retailerId)
   const channels = listOf(input.channels)
   if (!retailerId || channels.length === 0) return invalid('A product and one or more channels are required.')
   if (!isConfirmed(given)) return unconfirmed('Confirm before publishing this product.')
@@ -76,7 +75,7 @@ const getCombinedMetaSetupHealthR19: Operation = async (given, adapters) => {
 
 const getConnectedStoreOutcomesR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const storeRef = wholeId(input.storeRef)
+  const storeRef = id(input.storeRef)
   if (!storeRef) return invalid('A connected store is required.')
   const request = { storeRef, ...span(input), metrics: ['orders', 'revenue_trends'], source: 'connected-store' }
   const absent = 'A verified store-outcomes data source is not available.'
@@ -132,7 +131,7 @@ export const shop = {
     confirm: 'Confirm before syncing inventory changes.',
     operation: 'inventory.update',
     read: (input) => {
-      const known = { ...catalogue(input), retailerId: wholeId(input.retailerId) }
+      const known = { ...catalogue(input), retailerId: id(input.retailerId) }
       if (!known.catalogId || !known.retailerId) return null
       const currency = text(input.currency, 3).toUpperCase()
       return { ...known, quantity: amount(input.quantity), price: amount(input.price), currency }
@@ -166,7 +165,7 @@ export const shop = {
     confirm: 'Confirm before syncing orders or returns.',
     operation: 'store.orders.sync',
     read: (input) => {
-      const storeRef = wholeId(input.storeRef)
+      const storeRef = id(input.storeRef)
       const kind = word(input.kind || 'both', ['orders', 'returns', 'both'])
       const idempotencyKey = id(input.idempotencyKey)
       return storeRef && kind ? { storeRef, kind, since: text(input.since, 80), idempotencyKey } : null
@@ -178,7 +177,7 @@ export const shop = {
     changes: ['enable', 'disable'],
     operation: ({ action }) => `shop.checkout.${action}`,
     read: (input) => {
-      const shopRef = wholeId(input.shopRef)
+      const shopRef = id(input.shopRef)
       const action = word(input.action, ['read', 'enable', 'disable', 'status'])
       return shopRef && action ? { shopRef, settings: input.settings ?? {}, action } : null
     },

@@ -19,7 +19,6 @@ import {
   relay,
   text,
   unconfirmed,
-  wholeId,
   word,
 } from '#operations/meta-business/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -158,7 +157,7 @@ export function buildCustomMetaEventR19(given?: unknown): Result {
 export function buildMultiPixelDispatchR19(given?: unknown): Result {
   const asked = listOf(recordOf(given).pixelIds)
   if (asked.length === 0 || asked.length > 20) return invalid('Choose between one and twenty Pixel ids.')
-  const pixelIds = asked.map(wholeId)
+  const pixelIds = asked.map(id)
   if (pixelIds.includes('') || new Set(pixelIds).size < pixelIds.length) {
     return invalid('Pixel ids must be unique valid ids.')
   }
@@ -234,7 +233,7 @@ const isHashed = (userData: unknown): boolean => isRecord(userData) && !holdsPer
 
 const sendCapiEventR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const pixelId = wholeId(input.pixelId)
+  const pixelId = id(input.pixelId)
   const eventName = text(input.eventName, 100)
   const eventTime = textFrom(input.eventTime).trim() ? numberFrom(input.eventTime) : Number.NaN
   const isOfUser = input.userData === undefined || input.userData === null || isRecord(input.userData)
@@ -245,7 +244,7 @@ const sendCapiEventR19: Operation = async (given, adapters) => {
   if (!isHashed(input.userData)) {
     return invalid('Use valid SHA-256 customer hashes only. Raw email and phone values are not accepted.')
   }
-  const eventId = wholeId(input.eventId)
+  const eventId = id(input.eventId)
   if (!eventId) return invalid('A shared event id is required.')
   const actionSource = word(input.actionSource, sources, 40)
   if (!actionSource) return invalid('Choose a supported event source.')
@@ -260,7 +259,7 @@ const rawValues = 'Raw email and phone values cannot be included in an event.'
 
 const sendCapiTestEventR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const test = { pixelId: wholeId(input.pixelId), testEventCode: text(input.testEventCode, 100) }
+  const test = { pixelId: id(input.pixelId), testEventCode: text(input.testEventCode, 100) }
   if (!test.pixelId || !test.testEventCode) return invalid('A Pixel id and test-event code are required.')
   if (!isConfirmed(given)) return unconfirmed('Confirm before sending a test event.')
   if (holdsPersonalData(input.event)) return invalid(rawValues)
@@ -269,7 +268,7 @@ const sendCapiTestEventR19: Operation = async (given, adapters) => {
 
 const sendOrderCapiEventR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const order = { pixelId: wholeId(input.pixelId), orderId: wholeId(input.orderId) }
+  const order = { pixelId: id(input.pixelId), orderId: id(input.orderId) }
   if (!order.pixelId || !order.orderId) {
     return invalid('An order, Pixel id and hashed customer data are required.')
   }
@@ -298,7 +297,7 @@ const dispatchWithConsentR19: Operation = async (given, adapters) => {
 
 const buildMetaPixelInstallSnippetR19: Operation = async (given, adapters) => {
   const input = recordOf(given)
-  const pixelId = wholeId(input.pixelId)
+  const pixelId = id(input.pixelId)
   if (!pixelId) return invalid('A Pixel id is required.')
   if (!isConfirmed(given)) return unconfirmed('Confirm before installing the Pixel.')
   const absent = 'The approved Pixel installer and live-fire check are not available.'

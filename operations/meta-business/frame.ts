@@ -20,14 +20,11 @@ export type Operation = (input?: unknown, adapters?: Adapters) => Promise<Result
 /** Trimmed first, so that blanks at the start don't count. */
 export const text = (value: unknown, most = 1000): string => cut(textFrom(value).trim(), most)
 
-/** An id in its checked form, or nothing. */
-export function id(value: unknown, most = 180): string {
-  const given = text(value, most)
-  return /^[A-Za-z\d][\w.:-]*$/.test(given) ? given : ''
+/** An id in its checked form, or nothing. Without its end it would be that of something else, which is then deleted. */
+export function id(value: unknown, most = Number.POSITIVE_INFINITY): string {
+  const given = textFrom(value).trim()
+  return given.length <= most && /^[A-Za-z\d][\w.:-]*$/.test(given) ? given : ''
 }
-
-/** An id that is needed: checked to its last character, however long it is. */
-export const wholeId = (value: unknown): string => id(value, Number.POSITIVE_INFINITY)
 
 export function cursorFrom(value: unknown): string {
   const cursor = text(value)
@@ -172,7 +169,7 @@ export interface Session {
 
 export function sessionFrom(input: unknown): Session | null {
   const { connectionRef, apiVersion } = recordOf(recordOf(input).apiSession)
-  const session = { connectionRef: wholeId(connectionRef), apiVersion: textFrom(apiVersion) }
+  const session = { connectionRef: id(connectionRef), apiVersion: textFrom(apiVersion) }
   return session.connectionRef && text(apiVersion, 40) ? session : null
 }
 

@@ -51,6 +51,12 @@ test.each([
   ],
   [
     'manageMetaCatalogProductsR19',
+    { catalogId: 'c', action: 'delete', productId: 'p'.repeat(200), ...yes },
+    'completed',
+    { catalogId: 'c', productId: 'p'.repeat(200), product: null },
+  ],
+  [
+    'manageMetaCatalogProductsR19',
     { catalogId: 'c', action: 'list' },
     'completed',
     { catalogId: 'c', productId: '', product: null },

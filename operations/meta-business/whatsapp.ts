@@ -14,7 +14,6 @@ import {
   span,
   text,
   tooLong,
-  wholeId,
   word,
 } from '#operations/meta-business/frame'
 import { listOf, recordOf } from '#rules/record'
@@ -25,8 +24,8 @@ const leg = legTo('whatsapp')
 const all = <Fields extends object>(fields: Fields): Fields | null =>
   Object.values(fields).some((value) => value === '' || value === undefined) ? null : fields
 
-const phone = ({ phoneNumberId }: Input) => ({ phoneNumberId: wholeId(phoneNumberId) })
-const account = ({ wabaId }: Input) => ({ wabaId: wholeId(wabaId) })
+const phone = ({ phoneNumberId }: Input) => ({ phoneNumberId: id(phoneNumberId) })
+const account = ({ wabaId }: Input) => ({ wabaId: id(wabaId) })
 const recipient = ({ to }: Input) => ({ to: text(to, 80) })
 
 /** For an action that names what it is about: without that, the wrong thing could go. */
@@ -112,7 +111,7 @@ export const whatsapp = {
       const known = {
         ...phone(input),
         ...recipient(input),
-        templateName: wholeId(templateName),
+        templateName: id(templateName),
         language: text(language),
       }
       return all(known) && { ...known, components: components ?? [] }
@@ -122,7 +121,7 @@ export const whatsapp = {
     needs: 'A phone id and message id are required.',
     confirm: 'Confirm before marking this message as read.',
     operation: 'markMessageRead',
-    read: (input) => all({ ...phone(input), messageId: wholeId(input.messageId) }),
+    read: (input) => all({ ...phone(input), messageId: id(input.messageId) }),
   }),
   readWhatsAppMessageHistoryR19: leg({
     needs: 'A business account id is required.',
@@ -224,8 +223,8 @@ export const whatsapp = {
     operation: 'sendOrderStatusTemplate',
     read: (input) => {
       const { orderId, status, templateName, language, components } = input
-      const order = { orderId: wholeId(orderId), status: word(status, ['created', 'shipped', 'delivered']) }
-      const known = all({ ...order, ...phone(input), ...recipient(input), templateName: wholeId(templateName) })
+      const order = { orderId: id(orderId), status: word(status, ['created', 'shipped', 'delivered']) }
+      const known = all({ ...order, ...phone(input), ...recipient(input), templateName: id(templateName) })
       return known && { ...known, language: text(language, 40), components: components ?? [] }
     },
   }),

@@ -26,7 +26,7 @@ export function showShareChooser159(button: HTMLElement, chat: Chat, message: Me
     }<button type="button" data-share-saved>${icon('web')}Copy link — saved 90 days</button>${
       hasLinks(chat) &&
       html`<button type="button" data-share-revoke>${icon('close')}Take back this chat’s links</button>`
-    }<p class="share-about">No account, nothing saved.</p>`,
+    }<p class="share-about">Whoever has the link can read this chat, without an account.</p>`,
   )
   const shown = visible(button, row)
   onPress(chooser, {
