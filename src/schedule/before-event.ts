@@ -32,8 +32,9 @@ import type { Found } from '#wishes/wish'
 export function beforeTold(found: Found, clause: string, chat?: Chat): Found {
   const { time = '', what = '' } = found
   const now = timeOfAsking(chat)
-  const event = time && what ? eventIn(clause, now) : null
-  if (!event) return found
+  const heard = time && what ? eventIn(clause, now) : null
+  if (!heard) return found
+  const event = isOfMorning(time, heard) ? { at: halfDayBefore(heard.at), before: halfDayBefore(heard.before) } : heard
   const written = isRelative(time) ? event.before : momentOf(time, now, clause)
   if (written !== event.at && written !== event.before) return found
   // "The wedding of 11" tells it, too.
@@ -43,8 +44,27 @@ export function beforeTold(found: Found, clause: string, chat?: Chat): Found {
   return { ...found, time: event.before, what: isTold ? what : `${what}, ${event.at.slice(11)}` }
 }
 
+interface Event {
+  at: string
+  before: string
+}
+
+/**
+ * "The flour comes on Monday at 5, remind me a quarter of an hour before", for which a model writes "2026-12-14 4:45": with a whole date, that is no
+ * 16:45. At three in the night nothing comes.
+ */
+function isOfMorning(time: string, { at, before }: Event): boolean {
+  const [, hour = ''] = /^\d{4}-\d\d-\d\d 0?(\d):\d\d$/.exec(time) ?? []
+  const isLate = [at, before].every((one) => Number(one.slice(11, 13)) >= 12)
+  return Number(hour) >= earliest && isLate && momentInFigures(time) === halfDayBefore(before)
+}
+const earliest = 4
+const momentInFigures = (time: string) => time.replace(/ (?=\d:)/, ' 0')
+const halfDayBefore = (moment: string) =>
+  moment.replace(/(?<= )\d\d/, (hour) => String(Number(hour) - 12).padStart(2, '0'))
+
 /** When it is, and when it is to be told. "At three and 20 minutes before" wants both. */
-function eventIn(clause: string, now: number): { at: string; before: string } | null {
+function eventIn(clause: string, now: number): Event | null {
   const { minutes, event = '' } = beforeWhat(clause) ?? {}
   const isOfTold = event === '' || saysOnly(event, 'remind')
   const time = minutes && isOfTold ? timeIn(withoutRelative(clause)) : null

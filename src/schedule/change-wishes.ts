@@ -81,7 +81,7 @@ export const reminderThere: Wish = {
   asksWhich: true,
   ends({ way = '' }) {
     const by = endedBy[way]
-    return by && { by, of: 'what', ...(way === 'skip once' && { which: 'time' }) }
+    return by && { by, of: 'what', ...(['skip once', 'delete'].includes(way) && { which: 'time' }) }
   },
   // What comes but once and is done would be gone before it could come again.
   isDoneBy(found, others, clause) {
@@ -133,8 +133,8 @@ export const reminderThere: Wish = {
   // "Can you make it 10 instead", after a question between
   isNear: (chat, message) => spokenOf(chat) !== undefined || (says(message, 'move', 'mend') && isSpokenLately(chat)),
   isAtHand({ what = '', way = '' }, chat) {
-    // "Paid it just now", right after it was set
-    const set = way === 'done' ? justSet(chat) : undefined
+    // "Paid it just now" and "he cancelled", right after it was set
+    const set = way === 'done' || way === 'delete' ? justSet(chat) : undefined
     const last = set ?? (['done', 'skip once'].includes(way) ? cameJustNow() : undefined)
     if (!nameOf(what)) return last !== undefined && !last.done
     // "Practice banjo", of "Practice banjo for 15 minutes"

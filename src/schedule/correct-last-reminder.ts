@@ -473,7 +473,7 @@ const mostBeforeDuty = 3
  * is there moves, and keeps its own.
  */
 export function movedInstead(thing: string, message: string, chat?: Chat): Reminder | undefined {
-  const wanted = wordsOf(thing).filter((word) => !isWordOf(word, 'article', 'little'))
+  const wanted = wordsOf(thing).filter((word) => !isWordOf(word, 'little'))
   const isInstead = says(message, 'mend') || movesAlone(message, wanted)
   if (!isInstead || says(message, 'remind', 'alarm', 'too', 'again') || justSet(chat)) return undefined
   const isSame = ({ text, done, delivered }: Reminder) =>
@@ -490,4 +490,6 @@ function movesAlone(message: string, wanted: readonly string[]): boolean {
   return says(message, 'move') && !is(pieces[0], 'and') && !isNamed && pieces.every(isKnown)
 }
 
-const wordsOf = (text = ''): string[] => folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
+/** "El partido es a las 11" isn't "entreno a las 18". */
+const wordsOf = (text = ''): string[] =>
+  (folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []).filter((word) => !isWordOf(word, 'article'))

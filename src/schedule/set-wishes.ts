@@ -207,12 +207,20 @@ const doubts: readonly ((reminder: SpokenReminder, found: Found, clause: string)
   // "…, and how long do eggs take?"
   (_, __, clause) => /[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes'),
   ({ text }, { time, what }, clause) => time === undefined && (joinsTwo(clause, what) || ofItsDay.test(text)),
+  (_, { time, what = '' }, clause) => time === undefined && joinsDate(what, clause),
   ({ text }, { time }) => time === undefined && judgesIt.test(text),
   ({ text }, { time, alarm }) => time === undefined && !alarm && tellsBesideThing(text),
   // "Zet een wekker om 7:30": what the words beside it say, no list knows.
   ({ text }, { alarm }, clause) => Boolean(alarm && text) && isUnlisted(clause) && !lacksModel(),
   ({ text }, { alarm }, clause) => Boolean(alarm) && isToldBefore(text, clause),
 ]
+
+/** "Dentist thurs 10, remind me at 9" is at ten on Thursday, and on no Thursday the 10th, which may be months away. */
+const joinsDate = (what: string, clause: string): boolean =>
+  timesIn(what).some(
+    ({ said: { weekdayOfDate, date }, start, end }) =>
+      weekdayOfDate !== undefined && !date?.mo && date!.d! <= 12 && !clause.includes(what.slice(start, end)),
+  )
 
 /** “Lun 19 e gio 20”, and not “2 eggs and 3 onions” */
 const bareHour = new RegExp(

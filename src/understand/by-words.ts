@@ -26,7 +26,7 @@ import type { Reading } from '#talk/latest-understanding'
 import { reckoned } from '#tools/sums-and-units'
 import { codeAskedBeside, codeOfReminder } from '#understand/codes-told'
 import { pastedForFile } from '#understand/document-in-message'
-import { broughtNow } from '#understand/lacks'
+import { broughtNow, isSaidMeanwhile } from '#understand/lacks'
 import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import type { Situation } from '#understand/prompt'
 import { answerToTask } from '#understand/task-answer'
@@ -64,6 +64,8 @@ interface Reader {
   /** What was pasted is what it's about, or must reach no model. */
   takesPaste?: true
   read(heard: Heard): Settled
+  /** Where its words only seem to settle it, a model is asked before anything is done. */
+  isOther?(now: Situation, generation: Generation): Promise<boolean>
 }
 
 /** From top to bottom: the first that is sure has the message, and what none takes is for a model. */
@@ -98,6 +100,7 @@ const readers: readonly Reader[] = [
   {
     what: 'what the app has asked for',
     read: ({ text, chat, hasFiles }) => (hasFiles ? null : broughtNow(text, chat)),
+    isOther: ({ text, chat }, generation) => isSaidMeanwhile(text, chat, generation),
   },
   { what: 'what can be ordered', read: ordered },
   { what: 'an answer to a task', read: (heard) => withIntent('chat', answerToTask(heard)) },
@@ -126,8 +129,10 @@ const readers: readonly Reader[] = [
 export const readAlone = (now: Situation, generation: Generation): Reading | null =>
   settledBy(now, generation)?.reading ?? null
 
+type SettledBy = Pick<Reader, 'what' | 'isOther'> & { reading: Reading }
+
 /** The same, with the reader that has settled it. */
-export function settledBy(now: Situation, generation: Generation): { what: string; reading: Reading } | null {
+export function settledBy(now: Situation, generation: Generation): SettledBy | null {
   const wanted = (text: string) => withoutPoliteness(withoutGreeting(intentTextOf(text)))
   const own = wanted(now.text)
   const hasFiles = now.files.length > 0
@@ -136,10 +141,10 @@ export function settledBy(now: Situation, generation: Generation): { what: strin
   const typed = (pasted.length > 0 && wanted(withoutPasted({ content: now.text, pasted }))) || own
   const isPasteAlone = typed !== own && !isToldAsOrder(typed)
   const heard: Heard = { ...now, generation, own, typed, hasFiles, mayLookUp: !now.chat.build && !hasFiles }
-  for (const { what, read, takesPaste } of readers) {
+  for (const { what, read, takesPaste, isOther } of readers) {
     if (isPasteAlone && !takesPaste) continue
     const settled = guard(`Looking for ${what}`, () => read(heard), null)
-    if (settled) return { what, reading: 'understanding' in settled ? settled : readingOf(settled, now.text) }
+    if (settled) return { what, isOther, reading: 'understanding' in settled ? settled : readingOf(settled, now.text) }
   }
   return null
 }

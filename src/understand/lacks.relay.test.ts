@@ -39,6 +39,25 @@ test.each([
 })
 
 test.each([
+  ['ugh my boss just walked in', 'No.', []],
+  ['sekunde, es klingelt', 'No', []],
+  ['ann likes lilies', 'Yes.', ['Ann likes lilies']],
+  ['ann likes lilies', 'Here is your note!', ['Ann likes lilies']],
+  ['the bus goes from gate 7', 'No.', ['The bus goes from gate 7']],
+])(
+  'whether “%s” is what the note is to say, a model judges unless it tells a figure: “%s” brings %j',
+  async (answer, judged, wanted) => {
+    around.models.when(isAnswering, '```note\n```')
+    await around.say('make a note')
+    around.models.when(isAnswering, ({ question }) =>
+      question.includes('Is that the answer to the question') ? judged : 'All right.',
+    )
+    await around.say(answer, openChat()?.id)
+    expect(kept()).toEqual(wanted)
+  },
+)
+
+test.each([
   ['show my goals', 'learn to sail', ['Learn to sail']],
   ['show my notes', 'the boiler man is called Ted', ['The boiler man is called Ted']],
   ['show my goals', 'hot chocolate recipe', []],

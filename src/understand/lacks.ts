@@ -1,10 +1,14 @@
 import { askedLast } from '#chats/messages/latest-answer'
 import { resolveChat103 } from '#chats/told-of-other-chats'
+import type { Generation } from '#core/generation'
+import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { askAfterTalk } from '#models/small-calls'
+import { yesOrNo } from '#rules/answers/yes-or-no'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { isRecord } from '#rules/record'
-import { begunLarge } from '#rules/text'
+import { begunLarge, cut, oneLine } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -60,6 +64,22 @@ export function broughtNow(text: string, chat: Chat): Order | null {
   const value = isHere ? '' : places.includes(field) ? brought : begunLarge(brought)
   return put(lacks.order, lacks.part.split('.'), value) as Order
 }
+
+/**
+ * "Ugh, my boss just walked in" is no note, and no list knows all that somebody may say meanwhile. Whoever has read it can tell. Where nobody answers, it is
+ * kept: that can be taken back, and what is lost can't.
+ */
+export async function isSaidMeanwhile(text: string, chat: Chat, { controller }: Generation): Promise<boolean> {
+  const { lacks, content = '' } = askedLast(chat) ?? {}
+  const [, field = ''] = /\.(\w+)$/.exec(lacks?.part ?? '') ?? []
+  // A figure or a name is told to be kept, and where it is to go is nothing else than that.
+  const isPlain = /\d|(?<=\p{L}\s)\p{Lu}/u.test(text) || text.length > longest || text.includes('\n')
+  if (!lacks || lacks.isOffer || places.includes(field) || isPlain) return false
+  const question = `You have asked: “${cut(oneLine(content), 200)}”\nThe user has written: “${oneLine(text)}”\n[Is that the answer to the question, to be kept in these words? If the user says something else meanwhile, it is none. Reply with yes or no.]`
+  const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, controller.signal)
+  return yesOrNo(await guard('Asking whether that was asked for', ask, '')) === false
+}
+const patience = 15_000
 
 /**
  * "Learn to sail" is a goal, and "i'm bored", "lol ok" and "pizza tonight" are none. A note may tell anything, and so may whoever only talks: where it has neither

@@ -19,7 +19,7 @@ import { setStatus } from '#talk/status'
 import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
 import { isAboutPages } from '#tools/pages-before'
 import { type Result, type Services, understandAttempt32 } from '#understand/ask-model'
-import { readAlone } from '#understand/by-words'
+import { settledBy } from '#understand/by-words'
 import { typedButton } from '#understand/own-answers'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { likelyAnswer } from '#understand/task-answer'
@@ -59,7 +59,8 @@ export async function understandTurn20(
     elapsedMs: 0,
     stage: conversation.stage,
   }
-  const alone = readAlone(now, generation)
+  const settled = settledBy(now, generation)
+  const alone = (await settled?.isOther?.(now, generation)) ? null : (settled?.reading ?? null)
   const waits = alone ? orderPatience : patience
   const mayBeTalk = alone === null || (!keepsCode(alone) && mayMeanMore(alone, now))
   const asked =

@@ -146,9 +146,13 @@ export function thingsIn(what: string, message: string = what): string[] {
   const parts = written.map((part) => bare(part.replace(/^(?:and|und|y|e|et|i)\s+/i, '')))
   const last = parts.pop() ?? ''
   const ends = last.split(and).map(bare)
+  // "Bianchi 2 panettoni, Ferri 1 pandoro e 3 focacce": the last are for Ferri, too.
+  const isOfNames = [...parts, ends[0] ?? ''].every((part) => nameWithCount.test(part))
+  const isOfLast = parts.length > 0 && isOfNames && ends.slice(1).every((part) => /^\d/.test(part))
   const isList = (parts.length > 0 && message.includes(what.trim())) || ends.every((part) => !/\s/.test(part))
-  return [...parts, ...(isList ? ends : [last])].filter(Boolean)
+  return [...parts, ...(isList && !isOfLast ? ends : [last])].filter(Boolean)
 }
+const nameWithCount = /^\p{Lu}[^\d,]*\s\d/u
 
 /** "… and remind me to buy them" means the things that the order before has named. */
 export function withNames(order: Ordered, before?: Ordered): Ordered {

@@ -132,7 +132,10 @@ function ofWhom(entries: readonly LifeEntry[], about: string): readonly LifeEntr
   const name = about.replace(eachTitle, ' ')
   const named = name.trim() ? entries.filter(({ of }) => of && speaksOf(of, name)) : []
   // Of "what's dad's pulse" the user's own is no answer, while "lunch with dad" was paid by them.
-  const isOwn = (entry: LifeEntry) => !entry.of && (entry.kind === 'budget' || !isLiving.test(about))
+  // "Pani" is a lady in Polish, and in Italian the bread that was sold.
+  const isCalledSo = ({ metric }: { metric: string }) => sharedWords(about, metric) === about.split(' ').length
+  const isOwn = (entry: LifeEntry) =>
+    !entry.of && (entry.kind === 'budget' || !isLiving.test(about) || isCalledSo(entry))
   return named.length > 0 ? named : entries.filter(isOwn)
 }
 const titles = sayingOf('titles')

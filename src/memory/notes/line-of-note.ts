@@ -102,9 +102,16 @@ export function partNamed(what: string, text: string): Part | null {
     return isExact || (isSaidAnew && own.length >= leastNamed && own.every((token) => named.includes(token)))
   }
   const [part, ...others] = parts.filter(isNamed)
-  return part && others.length === 0 ? part : null
+  return part && others.length === 0 && !saysRest(text, part) ? part : null
 }
 const leastNamed = 2
+
+/** "Invoice 120, bakery, 59 euros", of "Invoice 120, bakery, 95 euros", says all of the line, whatever part of it was named. */
+function saysRest(text: string, { line, start, end }: Part): boolean {
+  const now = tokensIn(text)
+  const rest = tokensIn(line.slice(0, start) + line.slice(end))
+  return partsOf(text).length > 1 && rest.filter((token) => now.includes(token)).length > rest.length / 2
+}
 
 const tokensIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
 

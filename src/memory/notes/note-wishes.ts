@@ -44,11 +44,10 @@ export const note: Wish = {
     // "Remember this as a note: …"
     '= notes know within newly some these it',
   ],
-  // An "Einkaufszettel" is called like a note, and is a list.
   isSure: (found, clause, chat) =>
     !takesOneBack(found.what) &&
     !meansSomebody(forWhom.exec(clause)?.[1] ?? '') &&
-    (found.head ? !mayBeMore(found) && !says(found.head, 'shopping') : isPlainNote(found, clause, chat)),
+    (found.head ? !mayBeMore(found) && !isOfList(found) : isPlainNote(found, clause, chat)),
   order({ what = '', keep, name, head, title, ...given }, clause, chat) {
     if (head && !courseSaid(clause) && !noteToGrow(clause, chat))
       return {
@@ -131,6 +130,10 @@ function takesOneBack(what: string = ''): boolean {
   return isTaken && parts.length > 2 && parts.slice(0, -1).every((part) => part.split(/\s+/).length <= mostInThing)
 }
 const mostInThing = 5
+
+/** An "Einkaufszettel", and "Zettel: Brot, Butter": a slip of paper has a row of things as often as a note. */
+const isOfList = ({ head = '', what = '' }: Found): boolean =>
+  says(head, 'shopping') || (says(head, 'list') && /[,;\n]/.test(what))
 
 /** "Note: lunch 8 euros" may be for the log, and "Note: 5 people are coming, what shall I cook?" asks. "Save a note: …" leaves nothing open. */
 const mayBeMore = ({ head = '', what = '' }: Found): boolean =>

@@ -18,7 +18,7 @@ import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words
 import { withPlaceRead } from '#turn/others/read-where'
 import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
-import { isQuestion, saysOnly, wantsLink } from '#wishes/answers'
+import { isQuestion, saysOnly, wantsLink, withoutSigh } from '#wishes/answers'
 import { isFree, isSerious, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
 import { eachSayingOf, saying } from '#wishes/patterns'
@@ -40,7 +40,7 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   const all = Object.values(found).join(' ')
   // "Took my pill" needs no verb, since one tap takes it back.
   const orders = orderedIn(own).filter((order) => by.some((way) => holdsAll(order, way)))
-  if (wish.name === 'planned' && (saysNone(thing, own) || isCalledOff({ wish, found }, own))) return true
+  if (wish.name === 'planned' && (saysNone(thing, own) || isCalledOff({ wish, found }, own, chat))) return true
   const isSaid = wish.isHarmless?.(found) || orders.length > 0
   if (!of) return isSaid && namesWish(wish, own)
   // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
@@ -63,17 +63,24 @@ function saysNone(thing: string, own: string): boolean {
 
 /**
  * "Delcourt annule", "celui de vendredi saute", "the second one's off": whoever tells that of what is planned wants no reminder of it. Its name, its day or its
- * place has to be said, so that "last time they cancelled on me" ends nothing.
+ * place has to be said, so that "last time they cancelled on me" ends nothing. "He cancelled", right after it was set, says nothing else.
  */
-export function isCalledOff({ wish, found }: Written, own: string): boolean {
+export function isCalledOff({ wish, found }: Written, own: string, chat?: Chat): boolean {
   const { what = '', way } = found
   if (wish.name !== 'planned' || way !== 'delete' || isQuestion(own)) return false
   return own.split(/[,;.!，。！]\s*/).some((part) => {
     const rest = part.replace(calledOff, ' ')
     if (rest === part || isNegated(rest) || aCondition.test(part)) return false
     const isOfDay = folded(onlyOfDay(part)) === folded(what)
+    const isOfLast =
+      chat !== undefined &&
+      wish.isAtHand?.(found, chat) === true &&
+      saysOnly(withoutSigh(rest), 'person', 'it', 'tells')
     return (
-      isOfDay || isPlaceAlone(rest) || ((sharesWord(what, rest) || wordsShared(what, rest) > 0) && !isOfTimeAlone(what))
+      isOfLast ||
+      isOfDay ||
+      isPlaceAlone(rest) ||
+      ((sharesWord(what, rest) || wordsShared(what, rest) > 0) && !isOfTimeAlone(what))
     )
   })
 }

@@ -409,7 +409,7 @@ export const de = {
 
   leadsToAim: /fürs?|im|am|beim/u,
   gatherings: /treffen|telefonat/u,
-  aimsTo: /ich (?:will|möchte|werde)/u,
+  aimsTo: /ich werde|(?:ich )?(?:will|möchte|brauche?)/u,
   byThen: /bis/u,
   asExpense: /als (?:ausgaben?|einnahmen?|kosten)/u,
   untilThen: /bis(?: zum| einschließlich)?/u,

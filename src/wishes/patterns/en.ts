@@ -543,7 +543,8 @@ export const en = {
   // What people meet for, where nobody says “meeting”
   gatherings: /sync|stand-?up|call|retro(?:spective)?|kick-?off|workshop|interview/u,
   // “I want to save 2000 euros” is called “Save 2000 euros”
-  aimsTo: /i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to/u,
+  aimsTo:
+    /i(?:['’]d| would)? (?:like|love|hope|plan) to|(?:i )?(?:need|want)(?: to)?|i(?:['’]m| am) going to|my (?:new )?goal is to/u,
   // Before the day by which a goal is to be reached
   byThen: /by|until|till|before/u,
   asExpense: /as (?:an )?(?:expenses?|spending|costs?|income)/u,

@@ -381,7 +381,7 @@ export const es: Patterns = {
 
   leadsToAim: /para|en|al/u,
   gatherings: /llamada|reunión/u,
-  aimsTo: /(?:yo )?(?:quiero|voy a)/u,
+  aimsTo: /(?:yo )?(?:quiero|necesito|voy a)/u,
   byThen: /hasta|antes de/u,
   asExpense: /como (?:un )?(?:gastos?|ingresos?)/u,
   untilThen: /hasta(?: el)?/u,

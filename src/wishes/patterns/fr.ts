@@ -348,7 +348,7 @@ export const fr: Patterns = {
 
   leadsToAim: /pour|dans|chez|aux?|en/u,
   gatherings: /réunion|appel/u,
-  aimsTo: /je (?:veux|vais|voudrais)/u,
+  aimsTo: /je (?:veux|vais|voudrais)|il me faut/u,
   byThen: /avant|d['’]ici/u,
   asExpense: /comme (?:une? )?(?:dépenses?|frais|revenus?)/u,
   untilThen: /jusqu['’](?:à|au)/u,

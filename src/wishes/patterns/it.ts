@@ -341,7 +341,7 @@ export const it: Patterns = {
 
   leadsToAim: /per|nel(?:la)?|al(?:la)?/u,
   gatherings: /chiamata|riunione/u,
-  aimsTo: /voglio/u,
+  aimsTo: /voglio|mi serv(?:e|ono)/u,
   byThen: /entro|prima d[ei]/u,
   asExpense: /come (?:una? )?(?:spes[ae]|uscit[ae]|entrat[ae])/u,
   untilThen: /fino (?:a[dl]?|alla)/u,

@@ -325,7 +325,7 @@ export const pt: Patterns = {
 
   leadsToAim: /para|n[oa]/u,
   gatherings: /reunião/u,
-  aimsTo: /(?:eu )?(?:quero|vou)/u,
+  aimsTo: /(?:eu )?(?:quero|vou|preciso(?: de)?)/u,
   byThen: /até/u,
   asExpense: /como (?:uma? )?(?:despesas?|gastos?|receitas?)/u,
   untilThen: /até(?: [oa])?/u,
