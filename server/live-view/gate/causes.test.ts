@@ -44,3 +44,26 @@ test('of an open list of prices only the entry counts that was chosen there', ()
   const it = unpack('request', 'POST', 'https://a.example/orders', `pack=${packs[1]}`)
   expect(tell(it, ledTo(now, before)).lines).toEqual(['Pack: 20 pills £5'])
 })
+
+test.each([
+  ['buys the lamp that lies there now', 'Buy', ['Blue lamp · 29.90 €']],
+  // Its row has gone, and only that says what comes back.
+  ['takes back the one that it has put away', 'Undo', ['Put away', 'Red lamp · 39.90 €']],
+])('whoever has gone on from a red lamp %s', (_, next, lines) => {
+  const url = 'https://a.example/'
+  const isBought = next === 'Buy'
+  const way = isBought ? '›' : 'Put away'
+  const pageWith = (text: string[], ...controls: string[]): Press['page'] => ({
+    ...{ url, text: [...text, ...controls].join('\n'), elements: controls.map((text) => ({ text })) },
+  })
+  const red = ['Red lamp', '39.90 €']
+  const shown = isBought ? ['Blue lamp', '29.90 €'] : ['Put away.']
+  const press = { kind: 'press', filled: [] } as const
+  const before: Press = { ...press, label: way, around: red.join(' · '), page: pageWith(red, way, 'Buy') }
+  const now: Press = {
+    ...{ ...press, label: next, around: shown.join(' · ') },
+    page: pageWith(shown, ...(isBought ? [way, 'Buy'] : ['Undo'])),
+  }
+  const it = unpack('request', 'POST', 'https://a.example/do', 'n=2')
+  expect(tell(it, ledTo(now, before)).lines).toEqual(lines)
+})

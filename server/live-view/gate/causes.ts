@@ -69,7 +69,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   return {
     ...known,
     // "3.8 m" says nothing without what it belongs to.
-    before: isSame && !onlyLeads(latest) && !isCountedOn(around, now.page.text) && isWord.test(around) ? around : '',
+    before: isSame && !onlyLeads(latest) && isWord.test(around) ? rowBefore(latest, now) : '',
     after: onlyGoesOn(label) ? after : label,
     ...(!isOnWay(label) && { thing: label }),
     ofRow: known.ofRow || rowOf(latest),
@@ -135,6 +135,19 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
+
+/** Whoever leafs through lamps by “›” buys the one that lies there now, and not the one before. */
+function rowBefore({ label, around, page }: Press, now: Press): string {
+  if (isCountedOn(around, now.page.text)) return ''
+  const there = countOf(label, now.page.elements)
+  const isStillThere = label !== now.label && there > 0 && there >= countOf(label, page.elements)
+  return isStillThere
+    ? around
+        .split(' · ')
+        .filter((part) => isIn(now.page.text, part))
+        .join(' · ')
+    : around
+}
 
 /** “Adult £12.00 2” is “Adult £12.00 3” by now. */
 const isCountedOn = (line: string, text: string) => {
