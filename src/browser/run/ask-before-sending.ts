@@ -26,7 +26,7 @@ import {
 import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { lvLine5, whileRead } from '#browser/task/narration'
-import { lvTaskSave5 } from '#browser/task/task-record'
+import { lvTaskSave5, type Sent } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
 import { plansDeed } from '#browser/task/what-was-sent'
 import { pause } from '#relay/deadline'
@@ -34,7 +34,7 @@ import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
-import { isIn, questionOf } from '#rules/pages/question-before-sending'
+import { isIn, onlyGoesOn, questionOf, rowsOf } from '#rules/pages/question-before-sending'
 import { choicesSeen, withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
@@ -253,7 +253,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
     ...held.asked,
     lines: withValuesNow(withPricesNow(held.asked.lines, seen, now), task, there ?? {}),
   }
-  const fate = held.before ?? fateBefore(job, question)
+  const fate = held.before ?? fateBefore(job, held)
   const words = browserSays(task)
   const past =
     (fate && fate !== 'denied' && words(`question.before.${fate}`)) ||
@@ -326,11 +326,19 @@ function withConditions(told: Asked, behind: Conditions | null, { task, run }: J
   return deedQuestion(words, { ...told, lines: own }, notes, task)
 }
 
-/** A page that was opened in the place of one that has ended doesn't know what had left that. */
-function fateBefore({ task, run }: Job, question: string): HeldSending['before'] {
+/**
+ * A page that was opened in the place of one that has ended doesn't know what had left that. Nor does any page know it of a press that isn't made yet: whoever
+ * has ordered a bag has to hear that the next one would be the second.
+ */
+function fateBefore({ task, run }: Job, { question, label, isAhead }: HeldSending): HeldSending['before'] {
   const hasEnded = run.failoverTried || run.remints76 !== undefined
-  const same = hasEnded && task.sent?.findLast((one) => one.weight === 'deed' && one.question === question)
-  return same ? (same.isTaken ? 'taken' : same.status ? 'refused' : 'unclear') : undefined
+  const rows = rowsOf(question)
+  const isAlike = (one: Sent) =>
+    one.label === label && rows.length > 0 && rows.every((row) => rowsOf(one.question).includes(row))
+  const isSame = (one: Sent) =>
+    (hasEnded && one.question === question) || (isAhead === true && !onlyGoesOn(label) && isAlike(one))
+  const same = task.sent?.findLast((one) => one.weight === 'deed' && isSame(one))
+  return same && (same.isTaken ? 'taken' : same.status ? 'refused' : 'unclear')
 }
 
 const refusalOf = (what: string) => `You didn't want me to ${what}.`

@@ -108,9 +108,11 @@ beforeEach(() => {
     if (text === 'gone') closed.add(sessionId)
     if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
     if (action === 'click' && leadsTo) looks = ['Your box is given away']
-    if (action === 'click' && sends) held = [{ ...question, before: fates.get(question.question) }]
+    // Of a press that isn't made yet the page knows nothing.
+    const before = question.isAhead ? undefined : fates.get(question.question)
+    if (action === 'click' && sends) held = [{ ...question, before }]
     if (action === 'answer') {
-      if (body!.say === 'yes') sent = [sentAs({ weight: 'deed', question: question.question })]
+      if (body!.say === 'yes') sent = [sentAs({ label, weight: 'deed', question: question.question })]
       if (body!.say !== 'later') fates.set(held[0]!.question, body!.say === 'yes' ? 'taken' : 'denied')
       held = []
     }
@@ -742,6 +744,25 @@ test('a page that opens behind another chat is in the language of its own', asyn
   const opened = () => vi.mocked(lvPost5).mock.calls.find(([path]) => path === '/session')
   expect((await vi.waitUntil(opened))![1]).toMatchObject({ tongue: 'de' })
   lvEndTask13(message, 'stop')
+})
+
+test.each([
+  ['Rye, 9.80', /^I have sent this once already/],
+  ['Spelt, 11.20', /^(?!.*already)/],
+])('whoever has ordered rye is asked before the next press, of “%s”', async (next, asked) => {
+  sends = true
+  label = 'Order'
+  looks = ['Flour', 'Flour 1', 'Flour 2', 'Flour 3']
+  question = {
+    ...{ ...question, label, isAhead: true },
+    get question() {
+      return `“Order” sends this. Shall I let it go out?\n- ${sent.length > 0 ? next : 'Rye, 9.80'}`
+    },
+  }
+  const ending = run([more, more])
+  await answer('allow')
+  expect(await answer('deny')).toMatch(asked)
+  await ending
 })
 
 test('from the second of a kind on, one yes can do for all', async () => {

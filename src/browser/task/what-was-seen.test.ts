@@ -226,6 +226,24 @@ test.each<[string, string[], Went[][], string[]]>([
     ['Order: Ordered Add seats', 'Add seats: Added'],
   ],
   [
+    'each duty of a list by itself, though all of them are accepted by the same word',
+    ['Monday\nAccept', 'Monday is yours\nTuesday\nAccept', 'Tuesday is yours'],
+    [asked('Accept', 'Monday', 'Be there by seven'), asked('Accept', 'Tuesday', 'Be there by seven')],
+    ['Accept: Monday is yours Tuesday', 'Accept: Tuesday is yours'],
+  ],
+  [
+    'a form that has missed a tick',
+    ['Sign up', 'Please tick the rules\nSign up', 'Welcome'],
+    [asked('Sign up', 'Judo', '☑ News'), asked('Sign up', 'Judo', '☑ News', '☑ Rules')],
+    ['Sign up: Welcome'],
+  ],
+  [
+    'the steps of a form, each with a summary of its own',
+    ['Next', 'Friday\nNext', 'See you there'],
+    [asked('Next', 'Which day?'), asked('Next', 'Friday', 'For two')],
+    ['Next: See you there'],
+  ],
+  [
     'one that was turned down, though a window for help has heard of it',
     ['Trip', 'At 14:10\nChange', 'Sorry, it is full'],
     [

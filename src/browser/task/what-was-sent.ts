@@ -100,12 +100,21 @@ function withoutWays(deeds: Sent[], task: BrowserTask): Sent[] {
 /** What a task has sent, as far as it is worth telling: orders, or else what was read as a mere look-up where an order was wanted. */
 export function sentBy(task: BrowserTask): Sent[] {
   const { sent = [] } = task
-  // The same thing is told once, as it was answered last.
-  const deeds = new Map(mainOf(sent.filter(isDeed)).map((one) => [`${one.label} ${one.to}`, one]))
-  if (deeds.size > 0) return withoutWays([...deeds.values()], task)
+  const all = mainOf(sent.filter(isDeed))
+  const deeds = all.filter((one, place) => !all.slice(place + 1).some((later) => isSameThing(one, later)))
+  if (deeds.length > 0) return withoutWays(deeds, task)
   return wantsDeed(task) ? sent.slice(-1) : []
 }
 const isDeed = ({ weight }: Sent) => weight === 'deed'
+
+/** It is told once, as it was answered last. But “Accept” may stand beside each duty: then the row of the one isn't in the question about the other. */
+function isSameThing(one: Sent, later: Sent): boolean {
+  const isOrder =
+    one.isTaken && later.isTaken && one.label !== '' && !onlyGoesOn(one.label) && typedIn(one).length === 0
+  const rows = rowsOf(later.question)
+  const isOther = isOrder && rowsOf(one.question).some((row) => !/^[☑☐◉]/.test(row) && !rows.includes(row))
+  return one.label === later.label && one.to === later.to && !isOther
+}
 
 /** Since something was done there last, or since that step, more has left the page than what only seems to ask. */
 export const hasSentSince = ({ sent = [] }: BrowserTask, run: Run, step?: number): boolean =>
