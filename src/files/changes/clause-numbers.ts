@@ -1,3 +1,7 @@
+import { grouped } from '#files/tables/asked'
+import { monthNames } from '#rules/time/periods'
+import { once } from '#rules/worked-out-once'
+
 /** A line or a sentence of a contract. Without the number of its own clause, it is the same in an edition with one clause more. */
 export interface Clause {
   /** As it stands there. */
@@ -12,31 +16,66 @@ export interface Clause {
 /** “Clause”, “§”, “Ziffer”, “art.” */
 const named = String.raw`(?:§+|第|(?<!\p{L})(?:(?:art|sec|cl|abs|ziff|para|nr|no)\.|(?:claus|cláus|artic|artik|artíc|artig|secti|secci|sezio|seção|parag|pará|párr|absat|absä|ziffe|punkt|punto|nummer|apartad|alinea|comma)\p{L}*))\s*`
 const count = String.raw`\d{1,3}(?:\.\d{1,3}){0,4}`
-const numbered = new RegExp(String.raw`^\s*(${named}|\(|)(${count})([.):条]*)\s+(?=\S)`, 'iu')
+const heading = String.raw`(?:\[(?:sub)?section: )?`
+const numbered = new RegExp(String.raw`^\s*${heading}(${named}|\(|)(${count})([-–.):ºª条]*)\s+(?=(\S+))`, 'iu')
 /** “See clause 12”, “nach § 3 Abs. 2” */
 const reference = new RegExp(String.raw`(${named})(${count})(?!\d)`, 'giu')
 
+/** As they stand there, where nothing tells how they are numbered. */
+export const asLines = (lines: readonly string[]): Clause[] =>
+  lines.map((text) => ({ text, number: '', says: text, refersTo: [] }))
+
 /**
- * “3. April” and “3 rooms” begin with a number too. Those of clauses count on: each follows the one before that is written alike, or is the first of
- * a new section.
+ * “3 rooms” and “3. April” begin with a number too. Those of clauses count on: most that are written alike follow each other.
  */
 export function clausesOf(lines: readonly string[]): Clause[] {
-  const last = new Map<string, string>()
-  return lines.map((text) => {
-    const [mark = '', before = '', found = '', behind = ''] = numbered.exec(text) ?? []
-    const way = `${before.trim()}#${behind}`
-    const isNumber = Boolean(before.trim() || behind || found.includes('.')) && follows(last.get(way), found)
-    if (isNumber) last.set(way, found)
+  const marks = lines.map((text) => {
+    const [mark = '', before = '', number = '', behind = '', next = ''] = numbered.exec(text) ?? []
+    const isMark = (before.trim() || behind || number.includes('.')) && !isMonth(next)
+    return isMark ? { length: mark.length, number, way: `${before.trim()}#${behind}` } : null
+  })
+  const byWay = grouped(marks.filter(Boolean), (mark) => mark!.way)
+  const areCounted = new Map([...byWay].map(([way, own]) => [way, countOn(own.map((mark) => mark!.number))]))
+  return lines.map((text, place) => {
+    const mark = marks[place]
+    const { length = 0, number = '' } = mark && areCounted.get(mark.way) ? mark : {}
     const refersTo: string[] = []
-    const says = (isNumber ? text.slice(mark.length) : text).replace(reference, (_, word: string, number: string) => {
-      refersTo.push(number)
+    const says = text.slice(length).replace(reference, (_, word: string, found: string) => {
+      refersTo.push(found)
       return `${word}…`
     })
-    return { text, number: isNumber ? found : '', says, refersTo }
+    return { text, number, says, refersTo }
   })
 }
 
-function follows(last: string | undefined, number: string): boolean {
-  const own = Number(number.split('.').at(-1))
-  return own === 1 || (last !== undefined && own === Number(last.split('.').at(-1)) + 1)
+const months = once(() => new Set(monthNames().map(({ text }) => text.trim())))
+const isMonth = (word: string) => months().has(word.toLowerCase().replace(/\P{L}+$/u, ''))
+
+const lastOf = (number: string) => Number(number.split('.').at(-1))
+function countOn(numbers: readonly string[]): boolean {
+  const following = numbers.filter((number, place) => {
+    const own = lastOf(number)
+    return own === 1 || (place > 0 && own === lastOf(numbers[place - 1]!) + 1)
+  })
+  return following.length > numbers.length / 2
 }
+
+/**
+ * “PRIMERA.- …”, “IV. …”, “b) …”: what clauses begin with in both versions, in the same order, whatever they say. Null where it tells of what follows, as
+ * in “Rent: 900”.
+ */
+export function labelledAlike(before: readonly string[], after: readonly string[]): [Clause[], Clause[]] | null {
+  const labelsOf = (lines: readonly string[]) => [...new Set(lines.flatMap((line) => label.exec(line)?.[1] ?? []))]
+  const [short, long] = [labelsOf(before), labelsOf(after)].sort((one, other) => one.length - other.length) as [
+    string[],
+    string[],
+  ]
+  if (short.length < 3 || short.some((one, place) => one !== long[place])) return null
+  const read = (lines: readonly string[]) =>
+    lines.map((text): Clause => {
+      const [mark = '', number = ''] = label.exec(text) ?? []
+      return { text, number, says: text.slice(mark.length), refersTo: [] }
+    })
+  return [read(before), read(after)]
+}
+const label = /^\s*(\p{L}{1,16}(?: \p{L}{1,16})?[.):][-–.]*)\s+(?=\S)/u

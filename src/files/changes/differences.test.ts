@@ -29,11 +29,24 @@ const rooms = 'cellar attic garden kitchen stairs hall yard bath roof gate'.spli
 const lease = Array.from({ length: 60 }, (_, at) => `The tenant cleans the ${rooms[at % 10]} of house ${at * 7 + 30}.`)
 const counted = (lines: readonly string[], mark = (place: number) => `${place}.`) =>
   lines.map((line, at) => `${mark(at + 1)} ${line}`)
+const at = (place: number) => `${place}.\n`
+const tens = 'PRIMERA SEGUNDA TERCERA CUARTA QUINTA SEXTA'.split(' ')
+const ordinals = (lines: readonly string[]) =>
+  lines.map((line, place) => `${tens[Math.floor(place / 10)]} ${tens[0]!.slice(0, (place % 10) + 1)}.- ${line}`)
 const flowers = Array.from({ length: 13 }, (_, at) => `The landlord waters flower ${at}.`)
 const bad = 'The deposit is lost.'
 
 test.each<[string, readonly string[], readonly string[], RegExp]>([
   ['each clause has another number', counted(lease), counted([bad, ...lease]), /All 60 other .* other numbers now\.$/],
+  ['clauses have words for numbers', ordinals(lease), ordinals([bad, ...lease.slice(0, -1)]), /All 59 other lines/],
+  ['a clause before it is gone', counted(lease), counted(lease).toSpliced(9, 1).concat(`61. ${bad}`), /All 59 other/],
+  [
+    'two others have changed places',
+    counted(lease),
+    [...counted(lease).with(3, '5. x').with(4, '4. y'), bad],
+    /All 58/,
+  ],
+  ['each number has a line of its own', counted(lease, at), counted([bad, ...lease], at), /All 60 other lines/],
   ['numbers are written otherwise', counted(lease), counted([...lease, bad], (at) => `§ ${at}`), /All 60 other lines/],
   [
     'clauses refer to others',
@@ -58,6 +71,7 @@ test.each<[string, readonly string[], readonly string[], RegExp]>([
 test.each([
   ['See clause 9', 'See clause 12'],
   ['3. April: the keys', '5. April: the keys'],
+  ['Rent: 900 euros', 'Deposit: 900 euros'],
   ['2 rooms are heated', '3 rooms are heated'],
   ['1.5 % each year', '2.5 % each year'],
 ])('“%s” and “%s” are not the same by their numbers', (was, is) => {

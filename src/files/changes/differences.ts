@@ -1,4 +1,4 @@
-import { type Clause, clausesOf } from '#files/changes/clause-numbers'
+import { asLines, type Clause, clausesOf, labelledAlike } from '#files/changes/clause-numbers'
 import { cut } from '#rules/text'
 import { type Stretch, stretchesBetween } from '#rules/text-changes'
 
@@ -17,10 +17,28 @@ export interface Version {
  * words are seldom those that were changed. Empty for two different texts.
  */
 export function differencesOf(old: Version, now: Version, room: number): string {
-  return differing(old, now, room, linesOf) || differing(old, now, room, sentencesOf)
+  for (const partsOf of [linesOf, sentencesOf]) {
+    const [before, after] = [partsOf(old.text), partsOf(now.text)]
+    const ways = [
+      () => [clausesOf(before), clausesOf(after)] as const,
+      () => [asLines(before), asLines(after)] as const,
+      () => labelledAlike(before, after),
+    ]
+    for (const read of ways) {
+      const clauses = read()
+      const found = clauses && differing(old.name, now.name, room, ...clauses)
+      if (found) return found
+    }
+  }
+  return ''
 }
 
-const linesOf = (text: string) => text.split('\n').filter((line) => line.trim())
+const linesOf = (text: string) =>
+  text
+    // The number of a clause may have a line of its own.
+    .replace(/^(\s*(?:§\s*\d{1,3}|\d{1,3}(?:\.\d{1,3})*[.)]))[^\S\n]*\n[^\S\n]*(?=\p{L})/gmu, '$1 ')
+    .split('\n')
+    .filter((line) => line.trim())
 
 /** In a new edition with another margin, each line ends elsewhere. */
 const sentencesOf = (text: string) =>
@@ -31,8 +49,13 @@ const sentencesOf = (text: string) =>
     .split(/(?<=\p{L}{2}[.!?;:]) |(?<=[。！？；])/u)
     .filter(Boolean)
 
-function differing(old: Version, now: Version, room: number, partsOf: (text: string) => string[]): string {
-  const [before, after] = [old, now].map(({ text }) => clausesOf(partsOf(text))) as [Clause[], Clause[]]
+function differing(
+  old: string,
+  now: string,
+  room: number,
+  before: readonly Clause[],
+  after: readonly Clause[],
+): string {
   const [was, is] = [before, after].map((clauses) => clauses.map(({ says }) => says)) as [string[], string[]]
   const found = stretchesBetween(was, is)
   const { others, isRenumbered } = referringElsewhere(before, after, found)
@@ -48,7 +71,7 @@ function differing(old: Version, now: Version, room: number, partsOf: (text: str
   const places = stretches.map(({ old: gone, now: come }): Place => {
     const [one, other] = [before.slice(...gone), after.slice(...come)]
     const behind = (before[gone[0] - 1]?.text ?? '').slice(0, 80)
-    const text = [`Behind “${behind}”:`, ...told(old.name, one, isMoved), ...told(now.name, other, isMoved)].join('\n')
+    const text = [`Behind “${behind}”:`, ...told(old, one, isMoved), ...told(now, other, isMoved)].join('\n')
     return { text, words: wordsChanged(one, other) }
   })
   const shown = thatFit(places, room)
@@ -83,7 +106,7 @@ function told(name: string, lines: readonly Clause[], isMoved: (line: Clause) =>
   if (lines.length === 0) return [`${name} has nothing there.`]
   const moved = lines.filter(isMoved)
   const isShort = moved.length <= mostMoved
-  const more = isShort ? [] : [`(and ${moved.length} lines that stand in another place of the other version)`]
+  const more = isShort ? [] : [`(${moved.length} lines that stand in another place of the other version)`]
   return [`${name} says:`, ...lines.filter((line) => isShort || !isMoved(line)).map(({ text }) => text), ...more]
 }
 
