@@ -80,6 +80,26 @@ test.each(['Which clauses differ between these contracts?', 'Was ist an dem neue
   },
 )
 
+test.each([
+  ['What is new since lease 2025?', 'The deposit is lost.'],
+  ['What is new?', 'Pets are welcome.'],
+])(
+  'of three editions, “%s” compares the last with the one that is named, else with the one before',
+  async (asked, first) => {
+    const lease = Array.from(
+      { length: 900 },
+      (_, place) => `The tenant cleans room ${place * 3} of the house each week.`,
+    )
+    const more = ['The deposit is lost.', 'Pets are welcome.']
+    const files = [0, 1, 2].map((count) => ({
+      name: `lease ${2025 + count}.txt`,
+      text: [...lease, ...more.slice(0, count)].join('\n'),
+    }))
+    const [one, two, three] = files as [Attachment, Attachment, Attachment]
+    expect(await told(asked, [await sent(one, two, three)])).toContain(`lease 2027.txt says:\n${first}`)
+  },
+)
+
 test('a long file is there for the second question too', async () => {
   const file = { name: 'lease.txt', text: `The gardener is Ada. ${'The rent is due. '.repeat(8000)}` }
   const messages = [await sent(file), { role: 'user', content: 'Who is the gardener?', ts: 2 } as Message]

@@ -38,7 +38,7 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   if (isFilesAlone(turn)) return acknowledge(turn)
   if (readable.length > 0 || chat.fileTainted) await learnRoom(chat)
   const allRoom = roomForFiles(pinnedModel76() || pickedModel76(chat))
-  const compared = await guard('Comparing two files', () => comparison(chat, readable, allRoom), '')
+  const compared = await guard('Comparing two files', () => comparison(chat, readable, text, allRoom), '')
   const room = allRoom - compared.length
   const now = await guard('Telling a model of the files', () => attachedNow(chat, readable, text, room, sees), nothing)
   // Pictures that the model sees need no words.
@@ -97,7 +97,12 @@ export function answerFromFiles({ chat, readable }: AnsweringTurn): string | und
 }
 
 /** "What is different in the new contract?" about two that are too long to be told in full. */
-async function comparison(chat: Chat, readable: readonly Attachment[], room: number): Promise<string> {
+async function comparison(
+  chat: Chat,
+  readable: readonly Attachment[],
+  question: string,
+  room: number,
+): Promise<string> {
   const known = [...chat.messages.flatMap(notesOf), ...readable].flatMap(
     ({ name, attachmentId20: id, contentLength20 }) =>
       id && contentLength20 ? { id, name, length: contentLength20 } : [],
@@ -105,7 +110,14 @@ async function comparison(chat: Chat, readable: readonly Attachment[], room: num
   const files = [...new Map(known.map((file) => [file.id, file])).values()]
   const [now, ...others] = files.toReversed()
   // Versions are about as long as each other.
-  const old = others.find(({ length }) => Math.abs(length - now!.length) < now!.length / 2)
+  const versionsBefore = others.filter(({ length }) => Math.abs(length - now!.length) < now!.length / 2)
+  // “Since the lease of 2025”
+  const asked = wordsOf(question)
+  const isNamed = ({ name }: { name: string }) =>
+    wordsOf(name).some(
+      (word) => asked.includes(word) && files.filter((one) => wordsOf(one.name).includes(word)).length === 1,
+    )
+  const old = versionsBefore.find(isNamed) ?? versionsBefore[0]
   if (!now || !old || now.length + old.length <= room) return ''
   const names = [old, now].map(({ name }) => nameInPrompt(name)) as [string, string]
   const [first, second] = names[0] === names[1] ? [`the older ${names[0]}`, `the newer ${names[1]}`] : names
@@ -119,6 +131,8 @@ async function comparison(chat: Chat, readable: readonly Attachment[], room: num
     `[Where ${first} and ${second} differ — compared by the app line by line, from beginning to end]\n${untrustedText20(found, second)}`
   )
 }
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{4,}|\d{4}/gu) ?? []
 
 async function attachedNow(
   chat: Chat,

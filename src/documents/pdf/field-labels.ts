@@ -8,7 +8,8 @@ export interface Words {
 
 /** Between the words of one label, and between a label and what it names. */
 const gap = { words: 12, field: 160, box: 30, line: 18 }
-const longest = 80
+/** Whoever ticks a box agrees to the end of its sentence, too. */
+const longest = 200
 
 /**
  * What a form says of a field. Its own name is mostly "Text17", and only the words beside it tell what belongs there: those

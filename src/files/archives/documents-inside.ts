@@ -13,19 +13,24 @@ const mostPapers = 12
 /** Reads a file of any kind. It comes as an argument, since that way leads through the reader of archives. */
 export type ReadAny = (kind: Kind, order: ReadOrder) => Promise<Found>
 
-type Following = Pick<ReadOrder, 'signal' | 'tell'>
+type Following = Pick<ReadOrder, 'signal' | 'tell' | 'seek'>
+
+/** What perhaps nobody sees of the papers. */
+export interface Unseen {
+  words: string[]
+  rows: string[]
+}
 
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 
 /**
  * What the papers in an archive say, with their paths. People ask "Who signed the contract?", and not for a file by its name.
- * Some of it is perhaps `unseen` there.
  */
 export async function papersInArchive(
   archive: Blob,
   readAny: ReadAny,
-  { signal, tell }: Following,
-  unseen: string[] = [],
+  { signal, tell, seek }: Following,
+  unseen: Unseen,
 ): Promise<[string, string][]> {
   const found: [string, string][] = []
   const end = Date.now() + patienceMs
@@ -35,10 +40,13 @@ export async function papersInArchive(
     tell(`Reading ${nameOf(path)}…`)
     const inTime = AbortSignal.any([signal, AbortSignal.timeout(Math.max(1, end - Date.now()))])
     const read = () =>
-      readInside(archive, path, (file) => readAny(kind, { file, name: file.name, signal: inTime, tell }))
-    const { text, unseenWords } = (await guard('Reading the papers of an archive', read, null)) ?? {}
+      readInside(archive, path, (file) =>
+        readAny(kind, { file, name: file.name, signal: inTime, tell, ...(seek && { seek }) }),
+      )
+    const { text, unseenWords, unseenRows } = (await guard('Reading the papers of an archive', read, null)) ?? {}
     signal.throwIfAborted()
-    if (unseenWords) unseen.push(unseenWords)
+    if (unseenWords) unseen.words.push(unseenWords)
+    if (unseenRows) unseen.rows.push(unseenRows)
     if (text) found.push([path, text])
     if (found.length >= mostPapers || Date.now() > end) break
   }

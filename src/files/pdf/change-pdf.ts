@@ -11,7 +11,7 @@ import { literal } from '#rules/language/literal'
 import { shorten } from '#rules/text'
 
 const longestForm = 12_000
-const longestLabel = 80
+const longestLabel = 200
 /** Where a field stands in several places, each of them is told. */
 const shownName = ({ label, name }: FormField) =>
   literal(

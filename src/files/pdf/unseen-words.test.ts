@@ -1,5 +1,7 @@
+import { zipSync } from 'fflate'
 import { expect, test, vi } from 'vitest'
 import { unseenInPdf } from '#files/pdf/text-of-pdf'
+import { readAs } from '#files/readers/read-as'
 import { pdfWith } from '../../../tests/support/pdf'
 import '../../../tests/support/pdf-reader'
 
@@ -63,6 +65,17 @@ test.each([
   const read = Object.fromEntries([...shown].map((sign, at) => [sign, other[at]!]))
   const page = 'Dear Ann) Tj ET BT /F1 12 Tf 20 100 Td (the roof is done) Tj ET BT /F1 12 Tf 20 80 Td (IBAN 1234567'
   expect(await unseenInPdf(new Blob([pdfWith([page], read)]), '')).toBe(unseen)
+})
+
+test('a page in an archive is looked at as well', async () => {
+  const archive = new File([zipSync({ 'a.pdf': pdfWith([drawn('', '1 g')]) }) as BlobPart], 'a.zip')
+  let sought: Promise<string> | undefined
+  const seek = (unseen: Promise<string>) => {
+    sought = unseen
+  }
+  const signal = new AbortController().signal
+  const found = await readAs('zip', { file: archive, name: 'a.zip', signal, tell: () => {}, seek })
+  expect([found.unseenWords, await sought]).toEqual([undefined, secret])
 })
 
 test('one shape that is read as a whole sentence shows nobody that sentence', async () => {

@@ -1,12 +1,14 @@
 import { newId } from '#core/ids'
-import { papersInArchive } from '#files/archives/documents-inside'
+import { papersInArchive, type Unseen } from '#files/archives/documents-inside'
 import { extractZipWorkspace, readZip, releaseAttachmentZip20, zipBlobs } from '#files/archives/zip'
 import type { Found } from '#files/attachment'
 import type { ReadOrder } from '#files/readers/reader'
 
-export async function readArchive({ file, signal, tell, readAny }: ReadOrder): Promise<Found> {
-  const unseen: string[] = []
-  const papers = readAny ? await papersInArchive(file, readAny, { signal, tell }, unseen) : []
+export async function readArchive({ file, signal, tell, readAny, seek }: ReadOrder): Promise<Found> {
+  const unseen: Unseen = { words: [], rows: [] }
+  const sought: Promise<string>[] = []
+  const following = { signal, tell, seek: (words: Promise<string>) => void sought.push(words) }
+  const papers = readAny ? await papersInArchive(file, readAny, following, unseen) : []
   const { text, manifest, nameOnly, unseenRows } = await readZip(file, papers, { signal, tell })
   if (manifest.length === 0) {
     return { status: 'error', error: 'could not be read as a ZIP (corrupt or unsupported)' }
@@ -19,10 +21,13 @@ export async function readArchive({ file, signal, tell, readAny }: ReadOrder): P
     releaseAttachmentZip20(zipKey)
     throw signal.reason
   }
+  const rows = [unseenRows, ...unseen.rows].filter(Boolean).join('; ')
+  const isLater = seek !== undefined && sought.length > 0
+  if (isLater) seek(Promise.all([...unseen.words, ...sought]).then((words) => words.filter(Boolean).join(' ')))
   return {
     ...{ zipText: text, zipManifest: manifest, zipKey },
     ...(nameOnly && { readPartial20: true }),
-    ...(unseenRows && { unseenRows }),
-    ...(unseen.length > 0 && { unseenWords: unseen.join(' ') }),
+    ...(rows && { unseenRows: rows }),
+    ...(!isLater && unseen.words.length > 0 && { unseenWords: unseen.words.join(' ') }),
   }
 }

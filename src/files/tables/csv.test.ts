@@ -49,6 +49,8 @@ test.each([
 test('so is a cell far beside it', () => {
   const fee = (columns: number) => csvToTableText65({}, `What,Price\nRoof,80${','.repeat(columns)}Fee 20\nDoor,90\n`)
   expect([fee(80).unseenRows, fee(8).unseenRows]).toEqual(['Fee 20', undefined])
+  const padded = (count: number) => csvToTableText65({}, `What,Price\nRoof${' '.repeat(count)}Fee 20,80\n`)
+  expect([padded(900).unseenRows, padded(40).unseenRows]).toEqual(['Fee 20', undefined])
 })
 
 test('a table tells how many of its cells are empty or wrong', () => {

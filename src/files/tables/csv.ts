@@ -120,6 +120,8 @@ export function csvToTableText65(
     else if (empty > farthest.below) unseen.push(filled)
     else empty = 0
     for (const [column, cell] of cells.entries()) {
+      const [, behind] = cell.split(/ {200,}/)
+      if (behind) unseen.push(behind)
       if (cell && column > width + farthest.beside) unseen.push(cell)
       else if (cell) width = Math.max(width, column)
     }

@@ -257,6 +257,7 @@ test.each([
   ['Razem | 1500,00\nMontaż | 700,00\nRazem | 2200,00', 'sum 2.200,00'],
   ['Subtotal bath | 1500,00\nStove | 700,00\nSink | 20,00\nSubtotal kitchen | 720,00\nTotal | 2220,00', 'sum 2.220,00'],
   ['Fahrt | 30,00\nZu zahlen | 1780,00', 'sum 1.530,00'],
+  ['Total HT | 1500,00\nTVA 20% | 300,00\nNet à payer | 1950,00', 'sum 1.800,00'],
   // What costs as much as the two above it is an entry.
   ['Boot | 1500,00\nTotal | 3000,00', 'sum 3.000,00'],
   ['Boot | 1500,00\nNetz | 20,00', 'sum 3.020,00'],

@@ -141,7 +141,7 @@ function listsIn({ rows, ...table }: Rows): Rows[] {
   )
   for (const [at, place] of totals.entries()) {
     const next = otherHead(rows.slice(place + 1, place + 5), rows[head] ?? [])
-    const isLast = at === totals.length - 1 && !isTotal(rows.at(-1)!)
+    const isLast = at === totals.length - 1 && !isTotal(rows.at(-1)!) && !isToPay(rows.at(-1)!)
     const isEnd = next >= 0 || (isLast && !endsPart(rows[place]!))
     if (!isEnd || !addsUp(rows, place, [head + 1, (totals[at - 1] ?? head) + 1])) continue
     return [
