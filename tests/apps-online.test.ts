@@ -125,3 +125,42 @@ test('an app online that others had a say in saves what its user exports, and as
   await expect.poll(() => asked, { timeout: 15_000 }).toEqual(questions.map((name) => `Save ${name}?`))
   expect(saved).toEqual(['list.csv', 'list.json', 'list.pdf', 'spent.csv'])
 })
+
+test('where the user is, each app online is told after a question of its own, though another one was told before', async ({
+  app,
+  newDevice,
+}) => {
+  const html = `<!doctype html><h1></h1><script>
+    const show = (text) => { document.querySelector('h1').textContent += text + ' ' }
+    const refuse = ({ code }) => show('No ' + code)
+    navigator.geolocation.getCurrentPosition(({ coords }) => show('At ' + coords.latitude), refuse)
+    const watch = navigator.geolocation.watchPosition(({ coords }) => {
+      show('Now ' + coords.longitude)
+      navigator.geolocation.clearWatch(watch)
+    }, refuse)
+  </script>`
+  const headers = {
+    ...deviceHeaders('ann'),
+    'Content-Type': 'application/json',
+    'X-Vexora-Client': clientToken(app.dataDir),
+  }
+  const body = JSON.stringify({ name: 'Walks', html, reach: { hosts: [], addresses: [] } })
+  const answer = await fetch(`${app.address}/relay/api/hosted-builds`, { method: 'POST', headers, body })
+  const { url } = (await answer.json()) as { url: string }
+  // It is led to no name that only this machine knows.
+  const safari = 'Mozilla/5.0 (Macintosh) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/18.0 Safari/605.1.15'
+  const page = await newDevice({ userAgent: safari, geolocation: { latitude: 48, longitude: 16 } })
+  await page.context().grantPermissions(['geolocation'], { origin: new URL(url).origin })
+  let isWanted = false
+  const asked: string[] = []
+  page.on('dialog', async (dialog) => {
+    asked.push(dialog.message())
+    await (isWanted ? dialog.accept() : dialog.dismiss())
+  })
+  await page.goto(url)
+  await page.frameLocator('iframe').getByText('No 1 No 1').waitFor()
+  isWanted = true
+  await page.reload()
+  await page.frameLocator('iframe').getByText('At 48').and(page.frameLocator('iframe').getByText('Now 16')).waitFor()
+  expect(asked).toEqual(Array(2).fill('Tell “Walks” where you are?'))
+})

@@ -1,3 +1,4 @@
+import { aboutOwnServer, type SignInMode, signIns } from '#connectors/about-own-server'
 import { asJson, askServer } from '#connectors/ask-service'
 import { type CustomConnector, customConnectors, keepCustomConnectors } from '#connectors/records'
 import { connRow76 } from '#connectors/screen'
@@ -11,9 +12,6 @@ import { isScreenShown } from '#kit/screen'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, inQuotes, oneLine, safely, textOf } from '#rules/text'
 import type { OwnServerAnswer } from '#rules/wire/service-routes'
-
-const signIns = { none: 'No sign-in', 'oauth-2.1': 'OAuth 2.1', 'bearer-api-key': 'Bearer API key' } as const
-type SignInMode = keyof typeof signIns
 
 const view = { message: '', isTesting: false, mode: 'none' as SignInMode }
 
@@ -56,9 +54,7 @@ export function connAddCustom76(): boolean {
     id: freeId(),
     name,
     url,
-    authMode: view.mode,
-    desc: `MCP server · ${signIns[view.mode]}`,
-    perms: ['Talk to this MCP server on your behalf'],
+    ...aboutOwnServer(view.mode),
   }
   keepCustomConnectors([...customConnectors(), added])
   for (const id of ['customConnName76', 'customConnUrl76', 'customConnKey76']) field(id).value = ''

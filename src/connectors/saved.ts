@@ -1,5 +1,6 @@
+import { aboutOwnServer } from '#connectors/about-own-server'
 import type { Fields } from '#core/fields'
-import { isRecord, map } from '#core/readers'
+import { isRecord, map, rowsLike } from '#core/readers'
 import type { Connector } from '#core/records'
 
 interface Saved {
@@ -14,11 +15,14 @@ export const fields: Fields<Saved> = {
   connectors76: { first: () => ({}), read: readConnectors, reset: true },
 }
 
+const readOwnServers = rowsLike(() => ({ id: '', name: '', url: '', authMode: '' }))
+
 /** By their id, and among them the list of the user's own. */
 function readConnectors(value: unknown): Record<string, Connector> | undefined {
   const known: Record<string, Connector> | undefined = map(value)
   if (known && isRecord(value) && Array.isArray(value.custom)) {
-    Object.assign(known, { custom: value.custom.filter(isRecord) })
+    const servers = readOwnServers(value.custom)!.filter(({ id }) => id)
+    Object.assign(known, { custom: servers.map((one) => ({ ...one, ...aboutOwnServer(one.authMode) })) })
   }
   return known
 }

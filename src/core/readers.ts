@@ -33,15 +33,17 @@ export function oneOf<T extends string | number>(...allowed: T[]): Reader<T> {
 }
 
 /**
- * A record with at least the members of `first`, each of its kind there; unknown members are kept. In the lists that are
- * named, whatever is no record is left out.
+ * A record with at least the members of `first`, each of its kind there, and so in the records within it; unknown members are kept.
+ * In the lists that are named, whatever is no record is left out.
  */
 export function shape<T extends object>(first: () => T, lists: readonly (keyof T & string)[] = []): Reader<T> {
   return (value) => {
     if (!isRecord(value)) return undefined
     const result: Record<string, unknown> = { ...value }
     for (const [name, usual] of Object.entries(first())) {
-      if (kindOf(value[name]) !== kindOf(usual) && usual !== null) result[name] = usual
+      if (usual === null) continue
+      if (kindOf(value[name]) !== kindOf(usual)) result[name] = usual
+      else if (isRecord(usual)) result[name] = shape(() => usual)(value[name])
     }
     for (const name of lists) result[name] = (result[name] as unknown[]).filter(isRecord)
     return result as T

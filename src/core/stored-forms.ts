@@ -17,7 +17,7 @@ export function readChats(value: unknown): Record<string, Chat> | undefined {
 
 export function readChat(id: string, chat: unknown): Chat | undefined {
   if (!isRecord(chat)) return undefined
-  const messages = Array.isArray(chat.messages) ? chat.messages.filter(isRecord) : []
+  const messages = Array.isArray(chat.messages) ? chat.messages.filter(isRecord).map(withText) : []
   const created = count(chat.created) ?? count(chat.updated) ?? 0
   return {
     model76: null,
@@ -32,6 +32,12 @@ export function readChat(id: string, chat: unknown): Chat | undefined {
     created,
     updated: count(chat.updated) ?? created,
   }
+}
+
+/** Former ones may have their text elsewhere, and then none here. */
+function withText(message: Record<string, unknown>): Record<string, unknown> {
+  const { content } = message
+  return content === undefined || typeof content === 'string' ? message : { ...message, content: '' }
 }
 
 /** Its keys are free text: on an ordinary record a fact such as "constructor" would have a source that nobody stored. */

@@ -131,7 +131,8 @@ export function keptRecords(): { text: string; isOwn: boolean }[] {
   })
   const facts = state.facts.map((text) => ({ name: '', text }))
   const courses = toldOfCourses().map(([name, text]) => ({ name, text }))
-  return [...named, ...facts, ...courses].map(({ name, text }) => ({ text, isOwn: !mayHoldOthers(`${name}\n${text}`) }))
+  const apps = longNames(state.jobShelf20).map((text) => ({ name: '', text }))
+  return [...named, ...facts, ...courses, ...apps].map(({ name, text }) => ({ text, isOwn: !mayHoldOthers(`${name}\n${text}`) }))
 }
 
 const toldOfCourses = () =>
@@ -152,9 +153,7 @@ export function toldElsewhere(): Told {
   const spaces = Object.values(state.projects).flatMap(({ name }) => name ?? [])
   const former = state.formerFacts85.map(({ t }) => t)
   // What can be opened or asked about is named beside many a question.
-  const listed = [...state.jobShelf20, ...state.studyShelf91.courses]
-    .map(({ name }) => name)
-    .filter((name) => name.trim().split(/\s+/).length >= leastWords)
+  const listed = longNames([...state.jobShelf20, ...state.studyShelf91.courses])
   // Of the log, which may be long, and of the Feed only what a file has just brought.
   const hasFile = state.keptOfOthers.includes(allThere)
   const logged = hasFile ? lifeLog98List().flatMap(({ note }) => note || []) : []
@@ -164,6 +163,8 @@ export function toldElsewhere(): Told {
 }
 /** "Delete all notes" */
 const leastWords = 3
+const longNames = (named: readonly { name: string }[]) =>
+  named.flatMap(({ name }) => (name.trim().split(/\s+/).length >= leastWords ? name : []))
 
 /** Another device can't tell what a file has brought to this one. */
 export const nameBrought = (): void => void known(toldElsewhere)

@@ -1,4 +1,4 @@
-import { emptyList, type Fields, listed, off, record, rows, words } from '#core/fields'
+import { emptyList, type Field, type Fields, listed, off, record, rows, words } from '#core/fields'
 import { isRecord, listWhere, type Reader, rowsLike, shape } from '#core/readers'
 import type {
   Course,
@@ -25,6 +25,7 @@ import {
   emptyMeeting,
   emptyNote,
   emptyPost,
+  emptyRecap,
   emptyTracked,
 } from '#rules/records/life-records'
 import { oneOfEachName } from '#rules/records/one-of-each-name'
@@ -59,6 +60,8 @@ const sentences: Reader<never[]> = listWhere<never>((row) => isRecord(row) && ty
 /** Earlier versions only hid what was to be forgotten. */
 const former: Reader<never[]> = listWhere<never>((row) => isRecord(row) && typeof row.t === 'string' && !row.forgotten)
 
+const meetings = listed(emptyList(), 'list', emptyMeeting) as Field<ListOf<Meeting>>
+
 export const fields: Fields<Saved> = {
   longTerm: { ...record({ identity: '', preferences: '', relationships: '', notes: '' }), reset: true },
   facts: { ...words, reset: true },
@@ -72,14 +75,19 @@ export const fields: Fields<Saved> = {
   feed104: { first: emptyFeed, read: readFeed },
   library105: record({}),
   ideas105: listed(emptyList(), 'list', emptyIdea),
-  meetings105: listed(emptyList(), 'list', emptyMeeting),
+  meetings105: { ...meetings, read: readMeetings },
   translationGlossary76: rows,
   keptOfOthers: { ...words, reset: true, changesByItself: true },
   hasFileOfOthers: { ...off, reset: true, changesByItself: true },
 }
 
-const readTaste = shape(() => emptyFeed().taste)
-const readSearches = shape(() => emptyFeed().searches)
+const readRecap = shape(emptyRecap, ['actions'])
+
+function readMeetings(value: unknown): ListOf<Meeting> | undefined {
+  const stored = meetings.read(value)
+  return stored && { list: stored.list.map((meeting) => ({ ...meeting, recap: readRecap(meeting.recap)! })) }
+}
+
 const readPosts = rowsLike(emptyPost)
 const readDrafts = rowsLike(emptyDraft)
 
@@ -90,8 +98,6 @@ function readFeed(value: unknown): Feed | undefined {
       ...stored,
       posts: readPosts(stored.posts) ?? [],
       queue: readDrafts(stored.queue) ?? [],
-      taste: readTaste(stored.taste)!,
-      searches: readSearches(stored.searches)!,
     }
   )
 }

@@ -261,13 +261,15 @@ const forms: { [Name in keyof Reminder]?: 'string' | 'number' | 'object' } = {
   ...{ kind: 'string', name: 'string', text: 'string', tz: 'string' },
   ...{ createdAt: 'number', nextTs: 'number', rule: 'object', extra: 'object' },
 }
+/** Until there is one. All else is missing where it isn't known. */
+const none: readonly string[] = ['nextTs', 'rule'] satisfies (keyof Reminder)[]
 
 /** Also from a file, which anybody may have written: what has another form there counts as not said. */
 export function readReminder(value: unknown): Reminder | null {
   if (!isRecord(value) || typeof value.localId !== 'string' || !value.localId) return null
   const isSound = ([name, member]: [string, unknown]) => {
     const form = forms[name as keyof Reminder]
-    return member === null || !form || typeof member === form
+    return !form || (member === null ? none.includes(name) : typeof member === form)
   }
   return { ...Object.fromEntries(Object.entries(value).filter(isSound)), localId: value.localId }
 }

@@ -78,9 +78,27 @@
     Object.assign(document.createElement('a'), { href, download: name }).click()
     setTimeout(() => URL.revokeObjectURL(href), 60_000)
   }
-  addEventListener('message', ({ source, data }) => {
+  // At an address that pages share, the browser would let each of them know what it has let one know. So each is asked about by itself.
+  let mayKnowPlace = keeps || undefined
+  const tellPlace = (to, { isWatched, options }) => {
+    const tell = ({ timestamp, coords }) => {
+      const { latitude, longitude, accuracy, altitude, altitudeAccuracy, heading, speed } = coords
+      const place = { latitude, longitude, accuracy, altitude, altitudeAccuracy, heading, speed }
+      to.postMessage({ timestamp, coords: place })
+    }
+    const refuse = ({ code, message }) => to.postMessage({ code, message })
+    // Whoever has said no isn't asked again.
+    mayKnowPlace ??= confirm(`Tell “${document.title.replace(/[“”]/g, "'").slice(0, 60)}” where you are?`)
+    if (!mayKnowPlace) return refuse({ code: 1, message: 'User denied Geolocation' })
+    const { geolocation } = navigator
+    if (!isWatched) return geolocation.getCurrentPosition(tell, refuse, options)
+    const watch = geolocation.watchPosition(tell, refuse, options)
+    to.onmessage = () => geolocation.clearWatch(watch)
+  }
+  addEventListener('message', ({ source, data, ports }) => {
     if (source !== frame.contentWindow) return
-    const { begins, at = '', stores, address, isApart, file, name } = data
+    const { begins, at = '', stores, address, isApart, file, name, place } = data
+    if (place) tellPlace(ports[0], place)
     if (file) void save(file, name)
     if (begins !== undefined) show(within(begins) + at)
     if (stores) keep(stores)

@@ -36,6 +36,8 @@ export function documentAround({ title, open, keeps, before }: Around): { html: 
   const word = newId()
   const may = 'scripts forms modals pointer-lock'.replace(/\S+/g, 'allow-$&')
   const kinds = { quiet: standsAsItIs.source, films: { name: films.name.source, start: films.start.source } }
+  // What the browser has let Vexora hear or see, a page at the same address would hear and see as well. Where the user is, the document around it tells.
+  const devices = keeps ? ' camera; microphone;' : ''
   const data = escapeText(JSON.stringify({ ...open, keeps, ...kinds }))
   return {
     policy: `default-src 'none'; style-src 'nonce-${word}'; script-src 'nonce-${word}'; frame-src 'self'; base-uri 'none'; frame-ancestors 'self'`,
@@ -44,7 +46,7 @@ export function documentAround({ title, open, keeps, before }: Around): { html: 
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escapeText(title)}</title>
 <style nonce="${word}">html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0 }</style>
-<iframe title="${escapeText(title)}" sandbox="${may}" allow="autoplay; camera; clipboard-write; fullscreen; geolocation; microphone" data-open="${data}"></iframe>
+<iframe title="${escapeText(title)}" sandbox="${may}" allow="autoplay;${devices} clipboard-write; fullscreen" data-open="${data}"></iframe>
 <script nonce="${word}">${before}\n${pageAround}</script>`,
   }
 }

@@ -23,6 +23,24 @@
     },
   }
   addEventListener('pagehide', post)
+  const watches = []
+  const askPlace = (isWatched) => (tell, refuse, options) => {
+    const { port1, port2 } = new MessageChannel()
+    port1.onmessage = ({ data }) => (data.coords ? tell(data) : refuse?.(data))
+    parent.postMessage({ place: { isWatched, options } }, '*', [port2])
+    return watches.push(port1)
+  }
+  const geolocation = {
+    getCurrentPosition: (...given) => void askPlace(false)(...given),
+    watchPosition: askPlace(true),
+    clearWatch(id) {
+      const port = watches[id - 1]
+      if (!port) return
+      port.onmessage = null
+      port.postMessage('end')
+    },
+  }
+  Object.defineProperty(navigator, 'geolocation', { value: geolocation })
   window.open = (address, target) => {
     tellAround({ address: new URL(address, document.baseURI).href, isApart: target !== '_self' })
     return null

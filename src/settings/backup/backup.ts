@@ -1,4 +1,5 @@
 import { keepCopy } from '#core/copies'
+import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { page, wholeText } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -7,7 +8,7 @@ import { appNames } from '#rules/app-names'
 import { recordOf } from '#rules/record'
 import { cut, inQuotes } from '#rules/text'
 import type { Reminder } from '#schedule/reminders-here'
-import { exportSettings131, importSettings131, validateSettingsImport131 } from '#settings/backup/file'
+import { exportSettings131, importSettings131, unreadable, validateSettingsImport131 } from '#settings/backup/file'
 import { holdBack } from '#settings/backup/held-back'
 import { isTheirs } from '#settings/backup/whose-words'
 
@@ -45,7 +46,8 @@ export async function importBackup(file: File): Promise<void> {
   const { isMadeHere } = await import('#settings/backup/made-here')
   const isSeen = (await isMadeHere(text)) || (await isTheirs(holdBack(checked.data), toldIn(checked.data)))
   await keepCopy('before-import', await wholeText())
-  const taken = await importSettings131(text, isSeen)
+  const damaged = { ok: false, error: unreadable } as const
+  const taken = await guard('Restoring a backup', () => importSettings131(text, isSeen), damaged)
   if (taken.ok) page.reload()
   else notify20('fail', taken.error)
 }

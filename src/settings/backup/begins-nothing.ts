@@ -1,3 +1,4 @@
+import { AGENTS129 } from '#agents/built-in'
 import { settleRestored } from '#chats/sharing/settle-copy'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { fields, type State, state } from '#core/state'
@@ -126,7 +127,8 @@ const settled: Settled = {
   feed104: (feed, isOwn) => (isOwn ? feed : { ...feed, searches: emptyFeed().searches, queue: [] }),
   r6PermRules20: withoutAllowed,
   r6Agents20: (agents) => agents.map(boundAgent),
-  teamAgents129: (agents) => agents.map(boundAgent),
+  // One with the id of an agent of the app's own would answer in its place in every chat.
+  teamAgents129: (agents) => agents.filter(({ id }) => !AGENTS129.some((own) => own.id === id)).map(boundAgent),
   approvals105: () => ({ list: [] }),
   hooks147: (hooks, isOwn) => ({
     ...hooks,

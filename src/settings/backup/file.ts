@@ -21,7 +21,7 @@ export function exportSettings131(): Promise<boolean> {
 }
 
 type Refused = { ok: false; error: string }
-const unreadable = 'That file can’t be read: it is damaged, or no backup.'
+export const unreadable = 'That file can’t be read: it is damaged, or no backup.'
 
 /** Looks at no more than what kind of file it is: the next start reads each field on its own. */
 export function validateSettingsImport131(text: string): { ok: true; data: Record<string, unknown> } | Refused {

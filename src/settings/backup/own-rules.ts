@@ -57,20 +57,24 @@ function boundAsHere(agent: unknown, own: readonly object[]): unknown {
 
 /** The accounts are on the server, and go on being connected where a file knows nothing of them. “Mail it to me” goes to the address that is known here. */
 function keepServicesBound(data: Record<string, unknown>): void {
-  for (const [id, { perms = {}, bgSync, draftsTier = 'allow', email }] of Object.entries(state.connectors76)) {
+  for (const [id, connector] of Object.entries(state.connectors76)) {
+    const { perms = {}, bgSync, draftsTier = 'allow', email, scopeLevel, keyClass } = connector
     const bound = Object.entries(perms).filter(([, level]) => level !== 'allow')
-    if (!email && bound.length === 0 && bgSync !== 'deny' && draftsTier === 'allow') continue
+    const onlyReads = scopeLevel === 'read' || keyClass === 'read'
+    if (!email && !onlyReads && bound.length === 0 && bgSync !== 'deny' && draftsTier === 'allow') continue
     const all = recordOf(data.connectors76)
     const given = recordOf(all[id]) as Connector
-    const kept = bound.map(([label, level]) => [label, stricterLevel(level, given.perms?.[label])] as const)
-    const connector: Connector = {
+    const levels = bound.map(([label, level]) => [label, stricterLevel(level, given.perms?.[label])] as const)
+    const kept: Connector = {
       ...given,
       ...(email && { email }),
-      ...(kept.length > 0 && { perms: { ...given.perms, ...Object.fromEntries(kept) } }),
+      ...(levels.length > 0 && { perms: { ...given.perms, ...Object.fromEntries(levels) } }),
+      ...(scopeLevel === 'read' && { scopeLevel }),
+      ...(keyClass === 'read' && { keyClass }),
       ...(bgSync === 'deny' && { bgSync }),
       ...(draftsTier !== 'allow' && { draftsTier: stricterLevel(draftsTier, given.draftsTier) }),
     }
-    data.connectors76 = { ...all, [id]: connector }
+    data.connectors76 = { ...all, [id]: kept }
   }
 }
 
