@@ -132,7 +132,10 @@ export function keptRecords(): { text: string; isOwn: boolean }[] {
   const facts = state.facts.map((text) => ({ name: '', text }))
   const courses = toldOfCourses().map(([name, text]) => ({ name, text }))
   const apps = longNames(state.jobShelf20).map((text) => ({ name: '', text }))
-  return [...named, ...facts, ...courses, ...apps].map(({ name, text }) => ({ text, isOwn: !mayHoldOthers(`${name}\n${text}`) }))
+  return [...named, ...facts, ...courses, ...apps].map(({ name, text }) => ({
+    text,
+    isOwn: !mayHoldOthers(`${name}\n${text}`),
+  }))
 }
 
 const toldOfCourses = () =>

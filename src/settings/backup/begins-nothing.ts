@@ -10,6 +10,7 @@ import { normDeviceData150 } from '#rules/records/device-data'
 import { emptyFeed } from '#rules/records/life-records'
 import { asLine, textOf } from '#rules/text'
 import { validateProvidersConfig20 } from '#rules/wire/provider-routes'
+import { HOOK_EVENTS147, normHook147 } from '#schedule/when-then-rules'
 import type { Instructing } from '#settings/backup/held-back'
 import { keepOwnRules, withoutAllowed } from '#settings/backup/own-rules'
 import { statusOf } from '#studio/read-runs'
@@ -133,7 +134,11 @@ const settled: Settled = {
   hooks147: (hooks, isOwn) => ({
     ...hooks,
     logs: isOwn ? hooks.logs : [],
-    list: hooks.list.map((hook) => (recordOf(hook).action === 'run-task' ? { ...hook, enabled: false } : hook)),
+    // Of what happens in no version that is known here, nobody could show the rule.
+    list: hooks.list
+      .filter(({ event }) => Object.hasOwn(HOOK_EVENTS147, event))
+      .map(normHook147)
+      .map((hook) => (hook.action === 'run-task' ? { ...hook, enabled: false } : hook)),
   }),
   genRuns136: ({ list }, isOwn) => ({ list: list.map((run) => canceled(isOwn ? run : withOwnPictures(run))) }),
   // Where a route leads is said here, and each model is told what its own is called.

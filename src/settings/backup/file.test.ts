@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { evaluateRules } from '#agents/runtime/permissions'
 import { emptyJob } from '#builder/job/job-record'
 import { isAtWork } from '#builder/job/lock'
-import { STORAGE } from '#core/config'
 import { customConnectors } from '#connectors/records'
+import { STORAGE } from '#core/config'
 import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { load, MIGRATION_COPY, save } from '#core/storage'
@@ -458,7 +458,10 @@ test('after a damaged backup reminders are still kept, and what can’t be read 
   const [said, broken] = ['Hello', 'Hi'].map((text) => savedChat(text, [text]))
   const file = {
     ...{ formatVersion: 4, chats: { said, broken: { ...broken, messages: [{ role: 'user', content: null, ts: 1 }] } } },
-    meetings105: { list: [{ id: 'm', title: 'Trip', recap: { decisions: ['Tea'], background: 'x', actions: [null] } }] },
+    meetings105: {
+      list: [{ id: 'm', title: 'Trip', recap: { decisions: ['Tea'], background: 'x', actions: [null] } }],
+    },
+    hooks147: { list: [{ id: 'h', name: 'Later', event: 'of.later' }], logs: [] },
     connectors76: { custom: [{}, { id: 'custom-1', name: 'Notes', desc: 'Call 0900' }] },
     reminders: [{ localId: 'lr-e', text: 'Water the plants', extra: null, rule: { kind: 'daily', time: '08:00' } }],
   }
@@ -469,6 +472,7 @@ test('after a damaged backup reminders are still kept, and what can’t be read 
   expect([kept.isKept, schedulerMirrorRead20().length]).toEqual([true, 2])
   expect(recapParts(state.meetings105.list[0]!)).toEqual([['Decisions', ['“Tea”']]])
   expect(customConnectors()).toMatchObject([{ name: 'Notes', desc: 'MCP server · No sign-in' }])
+  expect(state.hooks147.list).toEqual([])
   expect(Object.values(state.chats).flatMap(({ messages }) => messages.map(({ content }) => content))).toEqual([
     'Hello',
     '',
