@@ -34,10 +34,12 @@ export function readChat(id: string, chat: unknown): Chat | undefined {
   }
 }
 
-/** Former ones may have their text elsewhere, and then none here. */
+/** Former ones have their text elsewhere, and nothing here. */
 function withText(message: Record<string, unknown>): Record<string, unknown> {
   const { content } = message
-  return content === undefined || typeof content === 'string' ? message : { ...message, content: '' }
+  return content === undefined || typeof content === 'string'
+    ? message
+    : { ...message, content: text(message.text) ?? '' }
 }
 
 /** Its keys are free text: on an ordinary record a fact such as "constructor" would have a source that nobody stored. */
