@@ -75,7 +75,7 @@ export function isCalledOff({ wish, found }: Written, own: string, chat?: Chat):
     const isOfLast =
       chat !== undefined &&
       wish.isAtHand?.(found, chat) === true &&
-      saysOnly(withoutSigh(rest), 'person', 'it', 'tells')
+      saysOnly(withoutSigh(rest).replace(shortened, ''), 'person', 'it', 'tells')
     return (
       isOfLast ||
       isOfDay ||
@@ -85,6 +85,8 @@ export function isCalledOff({ wish, found }: Written, own: string, chat?: Chat):
   })
 }
 const calledOff = saying('calledOff')
+/** "She's cancelled", "they've …" */
+const shortened = /['’](?:s|ve|d)(?!\p{L})/gu
 /** "The second", and not "that's the second time they" */
 const isPlaceAlone = (text: string) =>
   ordinalIn(text) !== null &&
