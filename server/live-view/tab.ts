@@ -82,7 +82,7 @@ export interface Tab {
   /** The mouse is on what was to be pressed. Gives what stands there by now that nobody has read. */
   isReached(shown: Shown): string
   /** The same as `touch`, once somebody has read what is done there, at that control if any. Until then its question is held. */
-  pressRead(press: Deed, control?: ElementHandle<Element> | null): Promise<void>
+  pressRead(press: Deed, control?: ElementHandle<Element> | null, isClick?: boolean): Promise<void>
   /** The page believes that it is left for a moment. */
   lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
@@ -444,9 +444,9 @@ export async function openTab(
     arrived: deeds.arrived,
     rested: deeds.rested,
     touch,
-    pressRead(press, control) {
+    pressRead(press, control, isClick) {
       lookedAt = control ?? null
-      return presses.press(seenFirst(press), control)
+      return presses.press(seenFirst(press), control, isClick)
     },
     async drive(press, where, isByHand = true) {
       // What a window has sent that has closed itself was still to be told.

@@ -133,7 +133,7 @@ export const acts: Readonly<Record<string, Act>> = {
         tab.isReached({ label: shown.label, words: await wordsThere(page, control) })
         readFirst(news, deed)
       }
-      await tab.pressRead(deed, control)
+      await tab.pressRead(deed, control, true)
       return {}
     }
     const point = pointOf(x, y)
@@ -517,6 +517,7 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
     filled: filled.map(([field = '', text = '']) => [field, text] as const),
     order: textOf(task.order),
     ...(isRead(task) && { hasReader: true }),
+    ...(isRead(task) && task.isOrder !== true && { isForAnswer: true }),
     ...more,
   }
 }

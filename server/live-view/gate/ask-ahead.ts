@@ -13,8 +13,10 @@ import type { Refusals } from './what-was-refused'
 export interface Ahead {
   /** Something is done there, in place of what was asked about. */
   begin(press: Omit<Press, 'page'>): void
-  /** What the latest press does is just being read, or somebody reads on to its control. */
+  /** What the latest press does is just being read, or somebody reads on to its control, or brings the mouse there. */
   isOnWay(): boolean
+  /** The mouse is brought to its control, or has come there. */
+  aim(isThere: boolean): void
   /** Lets it out at once where nobody reads first. `news` has come up since somebody has read it. */
   ask(press: Waiting, news?: string): void
   isAbout(question: number): boolean
@@ -31,6 +33,8 @@ interface Surroundings {
 
 /** In milliseconds, until what a press does is asked about before it is made. On a busy computer it takes long to read on to its control. */
 const longestWay = 15_000
+/** The same until it is made. */
+const longestAim = 5000
 
 export function openAhead({ questions, presses, refusals, reader }: Surroundings): Ahead {
   let ahead: number | undefined
@@ -38,14 +42,19 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
   let changes = 0
   /** When somebody began to read on to its control. */
   let onWaySince = 0
+  let aimedAt = 0
   return {
     begin(press) {
       if (ahead !== undefined) void questions.answer(ahead, 'later')
       ahead = undefined
       changes = 0
+      aimedAt = 0
       onWaySince = press.isFurtherOn && press.hasReader ? Date.now() : 0
     },
-    isOnWay: () => ahead !== undefined || Date.now() - onWaySince < longestWay,
+    isOnWay: () => ahead !== undefined || Date.now() - onWaySince < longestWay || Date.now() - aimedAt < longestAim,
+    aim(isThere) {
+      aimedAt = isThere ? 0 : Date.now()
+    },
     ask(waiting, news = '') {
       onWaySince = 0
       if (news) changes += 1
@@ -66,6 +75,8 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
       const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news), cause) }
       questions.ask(weighed, cause, { ...alone, isShown: true, ...since })
       ahead = questions.about(content)
+      // The second time the mouse is on it already.
+      presses.await(ahead !== undefined && changes === 0)
     },
     isAbout: (question) => question === ahead,
     told: (one) => (one.id === ahead ? { ...one, isAhead: true, ...(changes && { changes }) } : one),
@@ -73,6 +84,7 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
     async answer(say) {
       const one = questions.all().find(({ id }) => id === ahead)
       ahead = undefined
+      presses.await(false)
       if (!one) return 'dropped'
       const { id, asked } = one
       const isRead = say === 'look' || say === 'seen'

@@ -43,6 +43,8 @@ export interface Presses {
   begin(now: Press): void
   /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. Gives what nobody has read there. */
   touch(shown?: Shown): string
+  /** Somebody reads what the latest does before anything is done for it. What the page sends until then comes of what was done before. */
+  await(isAwaited: boolean): void
   /** The latest will only be made now: somebody has read what it does, or agreed to it. */
   foresee(how: 'read' | 'seen' | 'agreed'): void
   /** Here, or else in the page before. */
@@ -115,6 +117,10 @@ function newsSince(press: Cause, { words, still, since = [] }: Shown): string {
   return [...changes.filter(isNew), ...turned, ...passedBetween(press.shown, words, since)].join('\n')
 }
 
+/** A page hears of who types, and of who reads on to a control. */
+const mayAwait = ({ kind, hasReader, isTyping, isFurtherOn }: Cause) =>
+  hasReader === true && kind === 'press' && !isTyping && !isFurtherOn
+
 const isSameRow = (one = '', other = '') => one.replace(/\p{Nd}+/gu, '0') === other.replace(/\p{Nd}+/gu, '0')
 
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
@@ -128,6 +134,9 @@ interface Left {
 export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
   /** The latest in this document. */
   let press: Cause | null = null
+  /** The one before, as long as nothing is done for the latest. */
+  let before: Cause | null = null
+  let isAwaited = false
   /** Those in this document that have sent nothing so far. */
   let idle: Cause[] = []
   /** Those of its menus. */
@@ -225,9 +234,11 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
         press = { ...press, ...since, shown: now.shown }
         return
       }
+      before = press
+      isAwaited = false
       const own = press?.isListed ? press.beforeList : press
-      const before = own ?? left?.press ?? opener
-      const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
+      const latest = own ?? left?.press ?? opener
+      const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === latest?.at)
       // What a press has begun may leave while the next field is filled in.
       press =
         now.isTyping && press
@@ -236,7 +247,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
               ...{ filled: now.filled, filledBefore: press.filledBefore ?? press.filled },
             }
           : {
-              ...ledTo(now, isRefused ? undefined : before),
+              ...ledTo(now, isRefused ? undefined : latest),
               ...{ at: Date.now(), ...(now.isListed && { beforeList: own ?? undefined }) },
             }
       if (now.kind === 'press' && !press.isListed)
@@ -247,6 +258,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     },
     touch(shown = { label: '', words: '' }) {
       const { label, words } = shown
+      isAwaited = false
       if (!press) return ''
       const news = words && newsSince(press, shown)
       for (const one of [press, press.since]) if (one && words) one.shown = words
@@ -265,6 +277,9 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       press.label = label || press.label
       return [isOther && label, news].filter(Boolean).join('\n')
     },
+    await(isNow) {
+      isAwaited = isNow && press !== null && mayAwait(press)
+    },
     foresee(how) {
       if (press) press.isForeseen = how
     },
@@ -279,11 +294,15 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (press) left = { press, last: lastWord(press), at, refusedHere }
       refusedHere = undefined
       press = null
+      before = null
+      isAwaited = false
       idle = []
       guides = []
     },
     leave() {
       press = null
+      before = null
+      isAwaited = false
       left = null
       opener = undefined
       idle = []
@@ -312,7 +331,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (press) asked = [...asked, { cause: press, text: contentOf(it) }].slice(-most.kept)
     },
     causeOf(it) {
-      const latest = press ? pressedHere(it, press) : pressedBefore(it)
+      const own = isAwaited ? before : press
+      const latest = own ? pressedHere(it, own) : pressedBefore(it)
       return askedBy(it) ?? (latest && !onlyLeads(latest) ? latest : (keeperOf(it) ?? latest))
     },
     hear({ at }, it) {
@@ -322,7 +342,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     cookiesOf,
     takesAlong: (now, it) => [now, ...idle].some((one) => isCarried(one, it)),
     begunBy(now, it) {
-      const silent = idle.filter((one) => !beginsNothing(one))
+      const silent = idle.filter((one) => !beginsNothing(one) && !(isAwaited && one === press))
       const carried = carriedFrom(silent, now, it)
       /** The first that holds says who. Where that press isn't there, it was the latest. */
       const whos: [holds: boolean, who: Cause | undefined][] = [

@@ -109,6 +109,50 @@ test.each([
   expect([out, gate.held().length]).toEqual([[], 1])
 })
 
+test('for who only wants to know something, what a page sends seconds after it has come waits until somebody misses it', async () => {
+  gate.letRest(true)
+  gate.begin(press('a.example', { kind: 'open', hasReader: true, isForAnswer: true, filled: [] }))
+  gate.arrive()
+  now += 5000
+  send('/topics/timings', '{"topic":812,"seconds":5}')
+  await gathered()
+  expect([out, gate.held(), gate.resting().length]).toEqual([[], [], 1])
+  gate.letRest(false)
+  await gathered()
+  expect([out, gate.held().length]).toEqual([[], 1])
+})
+
+test.each([
+  ['until somebody has read a press comes of what was done before', false, ['Reply', 'Topics']],
+  ['from then on comes of that press', true, ['Reply']],
+])('what a page sends %s', async (_, isMade, labels) => {
+  begin('Topics', read)
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, 'look')
+  now += 5000
+  begin('Reply', read)
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  if (isMade) await gate.answer(gate.held()[0]!.id, 'look')
+  send('/timings', '{"seconds":5}')
+  await gathered()
+  expect(gate.held().map(({ label }) => label)).toEqual(labels)
+  expect(out).toEqual([])
+})
+
+test('while the mouse is brought to a control, what only counts visits is no order by itself', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  begin('Post comment', { ...read, filled: [['Comment', 'Lovely']] })
+  gate.aim()
+  now += 1500
+  send('/count', '{"seconds":5}', 'POST', 'beacon')
+  await gathered()
+  expect(gate.held()).toEqual([])
+  gate.touch()
+  send('/comments', '{"text":"Lovely"}')
+  await new Promise((goOn) => setTimeout(goOn, 300))
+  expect(gate.held()).toMatchObject([{ label: 'Post comment', clue: expect.stringMatching(/comments.*count/s) }])
+})
+
 test('a click into a field to write there is no new press of the button before', async () => {
   begin('Count me in')
   send('/guests', 'town=Chur')

@@ -36,6 +36,8 @@ import { openRefusals, type Refusals } from './what-was-refused'
 export interface RequestGate {
   /** Before each thing that the assistant does: what the page sends from then on comes of it. */
   begin(press: Press): void
+  /** The mouse is about to be brought to its control: what the page sends until it is there may not be all that comes of the press. */
+  aim(): void
   /** Right before it reaches its control, which may be seconds later. Gives what that shows by then, and nobody has read. */
   touch(shown?: Shown): string
   /** What was pressed there last. */
@@ -164,13 +166,15 @@ export function openRequestGate({
    * Some take an order by a message that no page hears an answer to, or begin one a while after a link was followed. So it has to name the page where somebody
    * is, as whoever counts visits does. What is fetched may be all that comes of a press.
    */
-  const mayRest: Parameters<typeof openReadFirst>[0]['mayRest'] = ({ cause, isByPage, isSince }, it) => {
+  const mayRest: Parameters<typeof openReadFirst>[0]['mayRest'] = ({ cause, isByPage, isSince, isLate }, it) => {
     // A basket may be ordered by leaving the page.
     const hasOrdered = departures.hasOrdered(cause.at) || (it.way === 'beacon' && departures.hasDeeds())
     if ((isSince || !isByPage) && !hasOrdered) return false
     if (it.way === 'beacon') return namesPlace(cause, it, addressNow())
-    const isIdle = isSince || cause.isByPage === true || onlyLeads(cause)
-    return isByPage && isIdle && it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
+    const isOfPage = cause.isByPage === true || onlyLeads(cause)
+    // What a page shows it has asked for by then, unless it leads on. Where something is missed there, it is read after all. An order may be begun so late.
+    if (isByPage && isLate && !isSince && cause.isForAnswer && it.way !== 'page') return true
+    return isByPage && (isSince || isOfPage) && it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
   }
   const readFirst = openReadFirst({
     mayRest,
@@ -442,8 +446,10 @@ export function openRequestGate({
       refusedAgain.forgetTold()
       departures.begin()
     },
+    aim: () => ahead.aim(false),
     touch(shown) {
       reachedAt = Date.now()
+      ahead.aim(true)
       return presses.touch(shown)
     },
     latest: presses.latest,

@@ -18,7 +18,7 @@ export interface Presses {
   /** The mouse is on what was to be pressed. Gives what stands there by now that nobody has read. */
   isReached(shown: Shown): string
   /** At that control if any. Until it is read its question is held. */
-  press(press: Deed, control?: ElementHandle<Element> | null): Promise<void>
+  press(press: Deed, control?: ElementHandle<Element> | null, isClick?: boolean): Promise<void>
   /** After a yes to the question that was held for it. */
   goOn(): Promise<void>
 }
@@ -39,6 +39,7 @@ export function openPresses(
   /** What was shown since then nobody has read for the latest press. */
   let readUpTo = 0
   let waiting: Deed | undefined
+  let isByMouse = false
 
   const isReached = (now: Shown) => {
     const since = readUpTo > 0 ? shown.linesSince(readUpTo) : []
@@ -65,6 +66,7 @@ export function openPresses(
       if (isLate) void askFirst(goOn, news).catch(() => undefined)
       else unread.push([goOn, news])
     }
+    if (isByMouse) for (const one of gates()) one.aim()
     await touch((page) => press(page, readFirst))
     isLate = true
     for (const one of unread) await askFirst(...one)
@@ -72,7 +74,8 @@ export function openPresses(
 
   return {
     isReached,
-    async press(press, control) {
+    async press(press, control, isClick = false) {
+      isByMouse = isClick
       const words = await unlessCovered(found(), top, async (page) => {
         for (const end = Date.now() + patience.sentence; (await isSpeaking(page)) && Date.now() < end; ) await rest(50)
         return wordsThere(page, control)

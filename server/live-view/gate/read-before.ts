@@ -165,7 +165,7 @@ const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no'
 const bare = (url: string) => url.replace(/[?#].*/s, '')
 
 /** The address of a link was read with it. */
-function isItsLink({ page, label }: Cause, it: Sending): boolean {
+export function isItsLink({ page, label }: Cause, it: Sending): boolean {
   const link = page.elements?.find(({ text, href = '' }) => text === label && /^https?:/.test(href))
   const [address, own] = [it.url, link?.href].map((url) => url?.replace(/#.*/s, ''))
   const isWhole = own !== undefined && linkAsRead(own).length < longestLink

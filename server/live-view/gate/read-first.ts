@@ -18,7 +18,7 @@ import { type Cause, typedBy } from './causes'
 import { saysNothing } from './covered-by-yes'
 import { goesUnread } from './goes-unread'
 import { leavesUnread } from './leaves-unread'
-import { isVisit, openReadBefore } from './read-before'
+import { isItsLink, isVisit, openReadBefore } from './read-before'
 import { formOf, linesIn, withBesides } from './said-lines'
 import type { Say, Weighed } from './waiting-questions'
 
@@ -131,7 +131,7 @@ interface Surroundings {
   /** By now, its site could have told it beforehand. */
   isForetold(cause: Cause, it: Sending): boolean
   /** The page only counts by it, or goes on with what it had begun to say: what it shows doesn't hang on that. */
-  mayRest(group: Pick<Together, 'cause' | 'isByPage' | 'isSince'>, it: Sending): boolean
+  mayRest(group: Pick<Together, 'cause' | 'isByPage' | 'isSince'> & { isLate: boolean }, it: Sending): boolean
   /** What the user has said to the same beside an order, which only counts on since. */
   answerTo(cause: Cause, it: Sending): 'yes' | 'no' | undefined
 }
@@ -156,8 +156,14 @@ export function openReadFirst({
   answerTo,
 }: Surroundings): ReadFirst {
   let isInNoHurry = false
-  const mayRest = ({ cause, phase, isSince }: Group, { weighed }: One) =>
-    isInNoHurry && !weighed.refusal && isIdle({ cause, isByPage: phase === 'page', isSince }, weighed.request)
+  /** When the page was let go on last. What it asks for next may be the other half of that. */
+  let wentOnAt = 0
+  /** What its page has sent long after it had come. */
+  const late = new WeakSet<One>()
+  const mayRest = ({ cause, phase, isSince }: Group, one: One) =>
+    isInNoHurry &&
+    !one.weighed.refusal &&
+    isIdle({ cause, isByPage: phase === 'page', isSince, isLate: late.has(one) }, one.weighed.request)
   /** A slow model would read these for half of a task. Whatever else comes of the same is read with them. */
   const wake = (key: string, group: Group) => {
     group.isResting = false
@@ -260,13 +266,14 @@ export function openReadFirst({
     return isClock ? 2 * took - (Date.now() - askedAt) : 0
   }
 
-  /** Whatever a press fetches at once belongs to it. Only what it says later may be for those who stay. */
+  /** Whatever a press fetches at once belongs to it, and the page of its link however late. Only what it says later may be for those who stay. */
   const readWithPress = ({ cause, phase, all }: Group): TextRead[] =>
     phase === 'press' ||
     (phase === 'page' &&
       !cause.isByPage &&
-      isAtOnce(cause.at) &&
-      all.every(({ weighed }) => weighed.request.method === 'GET'))
+      all.every(({ weighed: { request } }) =>
+        isAtOnce(cause.at) ? request.method === 'GET' : isItsLink(cause, request),
+      ))
       ? [{ text: textOn(cause), formOf: counted }]
       : []
 
@@ -275,6 +282,7 @@ export function openReadFirst({
     const isReadNow = given === 'look' || given === 'seen'
     const say = isReadNow || given === 'pass' ? 'look' : given
     group.took = Date.now() - group.askedAt
+    if (!isKnown) wentOnAt = Date.now()
     if (isReadNow) noteRead(key, group, given === 'seen')
     // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.
     const agreed = phase === 'press' ? textOn(cause) : group.words
@@ -350,6 +358,8 @@ export function openReadFirst({
     }
     const isSince = phase === 'page' && (isAgreed || before?.state === 'agreed' || before?.isSince === true)
     const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
+    // The page of another site has its own to go on with.
+    if (isLate && (isToOthers(cause, request) || !isAtOnce(wentOnAt))) late.add(one)
     // Another text in the same field may do something else. Who reads on does the same until the end.
     const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`
     const group = groups.get(key)

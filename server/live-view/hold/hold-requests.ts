@@ -26,6 +26,7 @@ import { keepPage } from './hold-windows'
 export interface Gate
   extends Pick<
     RequestGate,
+    | 'aim'
     | 'touch'
     | 'foresee'
     | 'hearYes'

@@ -193,9 +193,21 @@ export function newsOn(
     string,
     string,
   ]
+  const parts = told.map((line) => wordsIn(line).split(' '))
   return lines
-    .filter((line) => !known.includes(` ${wordsIn(line)} `))
+    .filter((line) => !known.includes(` ${wordsIn(line)} `) && !parts.some((words) => isRun(words, wordsIn(line))))
     .map((line) => (seen.includes(` ${wordsIn(line)} `) ? line : asHidden(line)))
+}
+
+/** A page that a script has put together gives the links of its menu as one word. */
+function isRun(words: readonly string[], line: string): boolean {
+  const whole = line.replaceAll(' ', '')
+  return words.some((_, from) => {
+    let left = whole
+    for (let at = from; left !== '' && at < words.length && left.startsWith(words[at]!); at += 1)
+      left = left.slice(words[at]!.length)
+    return left === '' && whole !== ''
+  })
 }
 
 /** It was made at that address: the second time it may do something else. */

@@ -36,6 +36,8 @@ export interface Press {
   isFurtherOn?: true
   /** Somebody reads what stands there, and nothing comes of the press before they have. It stays so once they have read it. */
   hasReader?: true
+  /** The user only wants to know something, so nothing is to come of it. */
+  isForAnswer?: true
   /** The thing that was pressed on the way there, such as one of a list. */
   about?: string
   /** The row that has opened this form, where others have a button of the same name. */
