@@ -139,6 +139,20 @@ test.each([
   expect(out).toEqual([])
 })
 
+test('nobody waits for a page to come to rest that only counts, while that is gathered to be read', async () => {
+  gate.begin(press('a.example', { kind: 'open', hasReader: true, filled: [] }))
+  gate.arrive()
+  for (const box of ['first', 'second']) {
+    send('/t', `{"box":"${box}"}`, 'POST', 'beacon')
+    await gathered()
+    now += 4000
+    await gate.answer(gate.held()[0]!.id, 'look')
+  }
+  send('/t', '{"box":"third"}', 'POST', 'beacon')
+  await gathered()
+  expect([gate.held(), gate.resting()]).toEqual([[], ['https://a.example/t']])
+})
+
 test('while the mouse is brought to a control, what only counts visits is no order by itself', async () => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   begin('Post comment', { ...read, filled: [['Comment', 'Lovely']] })

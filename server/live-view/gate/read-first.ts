@@ -419,7 +419,11 @@ export function openReadFirst({
       }
     },
     resting: () =>
-      [...groups.values()].flatMap((one) => (one.isResting ? one.all.map(({ weighed }) => weighed.request.url) : [])),
+      [...groups.values()].flatMap((one) =>
+        one.isResting || (one.state === 'waits' && one.told.length === 0 && isOnlyTold(one))
+          ? one.all.map(({ weighed }) => weighed.request.url)
+          : [],
+      ),
     letRest(mayRest) {
       isInNoHurry = mayRest
       if (!mayRest) for (const [key, group] of groups) if (group.isResting) wake(key, group)
