@@ -62,7 +62,7 @@ test.each([
   const before: Press = { ...press, label: way, around: red.join(' · '), page: pageWith(red, way, 'Buy') }
   const now: Press = {
     ...{ ...press, label: next, around: shown.join(' · ') },
-    page: pageWith(shown, ...(isBought ? [way, 'Buy'] : ['Undo'])),
+    page: pageWith([...shown, 'Last year: Red lamp'], ...(isBought ? [way, 'Buy'] : ['Undo'])),
   }
   const it = unpack('request', 'POST', 'https://a.example/do', 'n=2')
   expect(tell(it, ledTo(now, before)).lines).toEqual(lines)

@@ -141,12 +141,8 @@ function rowBefore({ label, around, page }: Press, now: Press): string {
   if (isCountedOn(around, now.page.text)) return ''
   const there = countOf(label, now.page.elements)
   const isStillThere = label !== now.label && there > 0 && there >= countOf(label, page.elements)
-  return isStillThere
-    ? around
-        .split(' · ')
-        .filter((part) => isIn(now.page.text, part))
-        .join(' · ')
-    : around
+  // The name of the one before may stand somewhere else all the same.
+  return isStillThere && notIn(now.page.text, around.split(' · ')).length > 0 ? '' : around
 }
 
 /** “Adult £12.00 2” is “Adult £12.00 3” by now. */
