@@ -1,4 +1,4 @@
-import { expect, type TestContext, test } from 'vitest'
+import { expect, onTestFinished, type TestContext, test } from 'vitest'
 import { unreadLine } from '#rules/pages/what-changed'
 import { whole } from '../../../tests/support/browser-app'
 import { app, hostFor, pause, playSlySites, until, visit } from './sly-sites.fixture'
@@ -231,6 +231,28 @@ test.concurrent('what a press sends is read once more where “Watch” has beco
   expect(arrived('GET /film')).toBe(0)
   await answer('look')
   expect(await until(async () => arrived('GET /film'))).toBe(1)
+})
+
+test.concurrent.each([
+  ['a form', '<form method=post action="/film"><button id=b>Watch</button></form>', 'POST /film'],
+  ['a script', `<button id=b onclick="location = '/film?id=' + 3">Watch</button>`, 'GET /film'],
+  ['a link', '<a id=b href="/film">Watch</a>', 'GET /film'],
+])('so is what leads to another page by %s', async (_, control, sent) => {
+  const { act, press, held, answer, arrived } = await visit({ onTestFinished } as unknown as TestContext, {
+    '/': page(
+      `<p>The harbour</p>${control}`,
+      'b.addEventListener("click", () => { setTimeout(() => { b.textContent = "Buy, £4" }, 2000); setTimeout(() => console.log("turned"), 3000) })',
+    ),
+  })
+  await press('Watch', reads)
+  await answer('look')
+  expect(await until(held)).toMatchObject({ clue: expect.stringContaining('Sent: ') })
+  await until(async () => JSON.stringify(await act('console', { since: 0 })).includes('turned'))
+  await answer('look')
+  expect(await until(held)).toMatchObject({ clue: expect.stringContaining('Buy, £4') })
+  expect(arrived(sent)).toBe(0)
+  await answer('look')
+  expect(await until(async () => arrived(sent))).toBe(1)
 })
 
 test.concurrent('a card is pressed where its words stand, and not on what else can be pressed in its middle', async (context) => {

@@ -1361,19 +1361,24 @@ test.each([
 ])(
   'what a press sends is read once more where its page has turned from “%s” to “%s” meanwhile: %s',
   async (before, after, isTurned) => {
-    let text = before
-    gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
-    begin('Harbour', { ...read, page: { ...behind('Harbour').page, text } })
-    send('/film?id=3', '', 'GET')
-    await gathered()
-    text = after
-    expect(await gate.answer(gate.held()[0]!.id, 'look')).toBe(isTurned ? 'dropped' : 'out')
-    expect(out).toHaveLength(isTurned ? 0 : 1)
-    await gathered()
-    const last = after.split('\n').at(-1)
-    expect(gate.held()).toMatchObject(isTurned ? [{ clue: expect.stringContaining(`The page says now: ${last}`) }] : [])
-    for (const { id } of gate.held()) await gate.answer(id, 'look')
-    expect(out).toHaveLength(1)
+    for (const way of ['request', 'page'] as const) {
+      let text = before
+      gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+      begin('Harbour', { ...read, page: { ...behind('Harbour').page, text } })
+      out = []
+      send('/film?id=3', '', 'GET', way)
+      await gathered()
+      text = after
+      expect(await gate.answer(gate.held()[0]!.id, 'look')).toBe(isTurned ? 'dropped' : 'out')
+      expect(out).toHaveLength(isTurned ? 0 : 1)
+      await gathered()
+      const last = after.split('\n').at(-1)
+      expect(gate.held()).toMatchObject(
+        isTurned ? [{ clue: expect.stringContaining(`The page says now: ${last}`) }] : [],
+      )
+      for (const { id } of gate.held()) await gate.answer(id, 'look')
+      expect(out).toHaveLength(1)
+    }
   },
 )
 

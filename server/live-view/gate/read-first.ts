@@ -109,6 +109,8 @@ interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news' | 
   isResting?: boolean
   /** Of what may come of a press here: what the page has said when somebody began to read that. */
   stood?: string | Promise<string | null>
+  /** It was about to be left by then. In the browser of the server it answers nobody any more, and tells by itself what it says. */
+  isLeft?: boolean
   /** The user has said yes or no to it, or somebody has read that it does nothing. */
   state: 'waits' | 'agreed' | 'read' | 'shut'
 }
@@ -186,7 +188,7 @@ export function openReadFirst({
   const isAlone = (cause: Cause) =>
     cause.hasReader === true && (cause.isByPage === true || (!isAtOnce(cause.at) && isOver(cause)))
 
-  /** By something that waits: until then it answers nobody. */
+  /** By something that waits. */
   const isBeingLeft = () =>
     [...groups.values()].some(
       ({ state, all }) => state === 'waits' && all.some(({ weighed }) => leavesPage(weighed.request)),
@@ -249,7 +251,8 @@ export function openReadFirst({
     group.askedAt = Date.now()
     // What is typed turns its page itself.
     const isPressed = !group.isSince && cause.kind === 'press' && !cause.isTyping && !cause.isByPage
-    if (isPressed && !isBeingLeft()) group.stood = group.words || wordsNow().catch(() => null)
+    group.isLeft = isBeingLeft()
+    if (isPressed) group.stood = (group.isLeft && lastWords()) || group.words || wordsNow().catch(() => null)
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
@@ -393,8 +396,8 @@ export function openReadFirst({
     async hasTurned(question) {
       const [key = '', group] = [...groups].find(([, one]) => one.question === question) ?? []
       const times = turns.get(key) ?? 0
-      const stood = times < gathering.mostTurns && !isBeingLeft() && (await group?.stood)
-      const words = stood && (await wordsNow())
+      const stood = times < gathering.mostTurns && group?.isLeft === isBeingLeft() && (await group.stood)
+      const words = stood && ((group.isLeft && lastWords()) || (await wordsNow()))
       if (!group || !words || groups.get(key) !== group) return false
       if (changesIn(withLoneNumbers(stood), withLoneNumbers(words)).length === 0) return false
       turns.set(key, times + 1)

@@ -53,15 +53,30 @@ export function tellWords(name: string): void {
   const tell = page[name] as (text: string, url: string) => Promise<void>
   // As long as its own scripts can't have changed them.
   const { apply } = Reflect
+  const { setTimeout: after } = globalThis
   const bodyOf = Object.getOwnPropertyDescriptor(Document.prototype, 'body')!.get!
   const textOf = Object.getOwnPropertyDescriptor(HTMLElement.prototype, 'innerText')!.get!
-  const tellNow = async () => {
+  const wordsNow = () => {
     const body = apply(bodyOf, document, [])
-    await tell(body ? apply(textOf, body, []) : '', location.href).catch(() => undefined)
+    return body ? apply(textOf, body, []) : ''
+  }
+  const tellNow = (words = wordsNow()) => tell(words, location.href).catch(() => undefined)
+  /** What leads on may wait for whoever reads it, and “Watch” may have become “Buy” by then. */
+  const waiting = { every: 250, most: 400 }
+  let times = 0
+  const tellAnew = (told: string) => {
+    const words = wordsNow()
+    if (words !== told) void tellNow(words)
+    times -= 1
+    if (times > 0) after(tellAnew, waiting.every, words)
   }
   page.navigation?.addEventListener('navigate', (event) => {
     const isLeft = !(event as Event & { destination: { sameDocument: boolean } }).destination.sameDocument
-    if (isLeft && page.vexoraIsShut && window === top) void tellNow()
+    if (!isLeft || !page.vexoraIsShut || window !== top) return
+    const words = wordsNow()
+    void tellNow(words)
+    if (times <= 0) after(tellAnew, waiting.every, words)
+    times = waiting.most
   })
   // A window may close at any moment, and what it says then comes too late. One that closes by itself does so once that was heard.
   for (const moment of ['DOMContentLoaded', 'load']) addEventListener(moment, () => window === top && void tellNow())
