@@ -26,7 +26,9 @@ import {
 import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { lvLine5, whileRead } from '#browser/task/narration'
+import { wishIn } from '#browser/task/quotes'
 import { lvTaskSave5, type Sent } from '#browser/task/task-record'
+import { toldMoreOf } from '#browser/task/what-was-ordered'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
 import { plansDeed } from '#browser/task/what-was-sent'
 import { pause } from '#relay/deadline'
@@ -293,13 +295,15 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   }
   const since = Date.now()
   const may = await ask(past || '', whole, `${id}`)
-  if (!may || !whole) return may
+  if (!may || !whole || !asked) return may
   const priceOf = async ({ lines }: Asked, text: string) =>
     lines.some(sumIn) ? dearerNow(lines, text, await textNow(job)) : ''
   const isLate = Date.now() - since > patience.thought || (await priceOf(whole, before)) !== ''
   const { anew, text } = (isLate && (await askedNow(job, whole, before, clue))) || { text: '' }
   // What they have agreed to is told in the end, too.
-  const changed = anew ?? (asked?.lines === held.asked?.lines ? undefined : asked)
+  const moved = toldMoreOf(asked.lines, more, wishIn(task))
+  const isAsHeld = asked.lines === held.asked?.lines && moved.length === 0
+  const changed = anew ?? (isAsHeld ? undefined : { ...asked, lines: [...asked.lines, ...moved] })
   if (changed) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(changed))
   const stillMay = anew ? await ask(words('question.changed'), anew, `${id} anew`) : may
   const price = anew && stillMay ? await priceOf(anew, text) : ''

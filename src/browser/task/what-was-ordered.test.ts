@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { orderedIn, withoutThanks } from '#browser/task/what-was-ordered'
+import { orderedIn, toldMoreOf, withoutThanks } from '#browser/task/what-was-ordered'
 
 test.each([
   [
@@ -21,6 +21,12 @@ test.each([
   // Whatever else lies in the basket was sent as well.
   ['Order soup and jam', ['Your basket · Soup 1 · Jam 1 · Lobster 1'], 'On their way.', 'Soup 1 · Jam 1 · Lobster 1'],
   [
+    'Book Saturday at 11:20',
+    ['Saturday 16 January', '11:20', 'Time', '11:20 has just filled up, so we have moved you to 16:20.'],
+    'Your number is 9032.',
+    'Saturday 16 January · 11:20 has just filled up, so we have moved you to 16:20.',
+  ],
+  [
     'Prenota un tavolo per 2 venerdì alle 20',
     ['Venerdì 8 gennaio, 2 persone'],
     'A venerdì 8 gennaio, tavolo per 2.',
@@ -39,4 +45,13 @@ test.each([
   ],
 ])('of %j is told %j', (lines, told) => {
   expect(withoutThanks(lines)).toEqual(told)
+})
+
+test.each([
+  ['Book Saturday at 11:20', ['Time', '11:20'], ['11:20 is full, so you come at 16:20.'], true],
+  ['Order the Falco skis', ['Falco'], ['Falco is sold out: you get the Lepre.'], true],
+  ['Order the Falco skis', ['Falco', 'Skis'], ['Each order joins our club.', 'Falco'], false],
+  ['Book Saturday at 11:20', ['Time', '11:20'], ['Time is money.'], false],
+])('of “%s” at %j the line %j says more: %s', (wish, things, said, isMore) => {
+  expect(toldMoreOf(things, said, wish)).toEqual(isMore ? said : [])
 })

@@ -41,7 +41,7 @@ export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly s
     const parts = row
       .split(' · ')
       .filter((part) => !isPersonal(part) && !part.startsWith('☐ ') && !areSentences.test(part))
-      .flatMap((part) => part.replace(/^☑ |^[^:]*\p{L}: /u, '').split(/, (?=[\p{L}\p{Nd}])/u))
+      .flatMap((part) => (isSentence.test(part) ? part : withoutField(part).split(/, (?=[\p{L}\p{Nd}])/u)))
     // Beside “Soup 1” there is “Bread 1”.
     const forms = new Set(
       parts
@@ -65,6 +65,13 @@ export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly s
   const whole = (thingsAlone.length > 0 ? thingsAlone : own).join(' · ')
   return whole.length > longest ? '' : whole
 }
+const withoutField = (part: string) => part.replace(/^☑ |^[^:]*\p{L}: /u, '')
+/** “11:20 is full, so you come at 16:20.” */
+const isSentence = /(?:\p{L}+\P{L}+){4}.*[^.][.!。]$/u
+
+/** What a page says of such a thing beside its name: whoever hears only “11:20” comes five hours too early. */
+export const toldMoreOf = (things: readonly string[], said: readonly string[], wish: string): string[] =>
+  said.filter((line) => things.some((thing) => thing !== line && isOfWish(thing, wish) && isIn(line, thing)))
 const wordsOf = (thing: string, wish: string): string[] =>
   (plain(thing).match(/\p{L}{2,}/gu) ?? []).filter((word) => isIn(plain(wish), word))
 /** “Yellow: the hour is yours. A touch turns it over.” only explains. */
