@@ -80,6 +80,23 @@ test.each<[string, Asked, PageElement, string, string[], string]>([
   },
 )
 
+test.each([
+  ['Annuler', 'Conditions d’annulation', true],
+  ['Stornieren', 'Stornobedingungen', true],
+  ['Cancel', 'Cancellation terms', true],
+  ['Cancella', 'Condizioni di cancellazione', true],
+  ['Löschen', 'Nutzungsbedingungen', false],
+  ['Delete', 'Terms of use', false],
+  ['Send', 'Terms and conditions', false],
+  ['Cancel', 'Cancel membership', false],
+])('what “%s” costs is looked for behind “%s”: %s', async (label, terms, isRead) => {
+  const fee = 'Whoever does so later than two days before pays 38 €.'
+  saysAt({ [away]: `We are open on Sundays.\n${fee}` })
+  const { lines } = await conditionsBeside(jobAt(control(terms, away)), asked(label, 'Sunday, 10 am'), '')
+  expect(lines).toEqual(isRead ? [fee] : [])
+  expect(newSession).toHaveBeenCalledTimes(Number(isRead))
+})
+
 test('of the days of a week, in a language that our words don’t know, none has conditions behind it', async () => {
   const days = ['Mandag', 'Tirsdag', 'Onsdag', 'Torsdag', 'Fredag'].map((day) => control(day))
   const job = jobAt(...days)

@@ -57,7 +57,8 @@ export async function conditionsBeside(job: Job, asked: Asked, clue: string): Pr
     if (wants.toReadPrices.test(plain(link.text)) && (isTold || prices.length > 0)) continue
     const { said, isHere, isRead, isShut } = await readBehind(job, link, clue, limit.signal)
     prices.push(...onPriceAndTerm(said))
-    if (goesOn(job, asked) || isUnnamed(job)) costs.push(...said.filter(isCost).slice(0, most.prices))
+    if (goesOn(job, asked) || isUnnamed(job) || isNamedAfter(asked, link))
+      costs.push(...said.filter(isCost).slice(0, most.prices))
     if (prices.length > 0 && !isForTrial) break
     isTold ||= isHere
     const isNamed = has([plain(link.text)], wants.toReadTerms, wants.toReadPrices)
@@ -113,9 +114,16 @@ function isToldBehind(control: string, clue: readonly string[]): boolean {
 /** Our words know nothing of that language. */
 const isUnnamed = ({ run }: Job) => isUnlisted(run.seen?.page.text ?? '')
 
+/** “Conditions d’annulation” beside “Annuler” tells what it costs to give something up. */
+const isNamedAfter = ({ label }: Asked, { text }: PageElement): boolean =>
+  wants.toReadTerms.test(plain(text)) &&
+  wordsIn(label).some((word) => /^\p{L}{5}/u.test(word) && !wants.toReadTerms.test(word) && startsIn(text, word))
+const startsIn = (text: string, word: string) => wordsIn(text).some((one) => one.startsWith(word.slice(0, 5)))
+
 /** Whoever likes a photo agrees to no price, whatever stands at the end of the page. */
 const isOrder = (job: Job, asked: Asked) =>
   isUnnamed(job) ||
+  job.run.seen?.page.elements.some((one) => one.text !== asked.label && isNamedAfter(asked, one)) ||
   bindingOf(asked.label) === 'buy' ||
   goesOn(job, asked) ||
   asked.lines.some((line) => sumIn(line) !== '' || wants.toReadTerms.test(plain(line)))
