@@ -251,7 +251,9 @@ function otherwiseAhead(clause: string, chat?: Chat): string | null {
   const before = beforeWhat(askedFor(chat))
   // "Make it two hours": “in two hours” is from now.
   const now = beforeWhat(clause) ?? (isFromNow.test(clause) ? null : beforeWhat(`${clause} before`))
-  const isAlone = now && !now.event && !now.thing && said(clause).pieces.every(({ marks }) => marks.size > 0)
+  // “Two” and “days” are in no list of words.
+  const isKnown = ({ marks, text }: Piece) => marks.size > 0 || /^\d+$/.test(text) || timeWords.has(folded(text))
+  const isAlone = now && !now.event && !now.thing && said(clause).pieces.every(isKnown)
   if (!before || !isAlone || before.minutes === now.minutes || isEarlier.test(clause)) return null
   // "And an hour before", after "the day before": that one is to come as well.
   if (is(said(clause).pieces[0], 'and') && !says(clause, 'mend')) return null

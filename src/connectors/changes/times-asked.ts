@@ -101,12 +101,15 @@ const leadsToNew = /(?<!\p{L})(?:to|onto|auf|al?|au|à|para|pour|per)\s+(?:the |
 /** French writes three o'clock as "3h", and three hours as well. */
 const hourAlone = /^(\d{1,2})\s?h$/i
 
-/** "3pm" of that day. Of two hours that may be meant it is the one at which people are up. */
-function hourOn(day: string, time: SpokenTime, zone: string): string {
+/** "3pm" of that day. Of two hours that may be meant it is the one at which people are up, and "make it 7", of a party at 18:00, stays in the evening. */
+function hourOn(day: string, time: SpokenTime, zone: string, isBare: boolean): string {
   const wall = wallTimeOf(day.slice(0, 10))
-  const at = wall && ruleArgumentsOf(time, instantIn({ ...wall, h: 6, mi: 0 }, zone), zone)?.at
+  const from = isBare && Number(day.slice(11, 13)) >= evening ? { h: 11, mi: 59 } : { h: 6, mi: 0 }
+  const at = wall && ruleArgumentsOf(time, instantIn({ ...wall, ...from }, zone), zone)?.at
   return `${day.slice(0, 10)} ${textOf([at].flat()[0]).slice(11, 16)}`
 }
+
+const evening = 17
 
 const later = (start: string, minutes: number, zone: string) =>
   clockText(instantIn(wallTimeOf(start)!, zone) + minutes * 60_000, zone)
@@ -121,7 +124,7 @@ export function newTime(value: unknown, now: string, said: string, zone: string 
   const shift = now.length > 10 ? shiftOf(text) : null
   if (shift) return later(now, shift, zone)
   const { time, left } = nearestTime(text) ?? {}
-  if (time && !left && isHour(time)) return hourOn(now, time, zone)
+  if (time && !left && isHour(time)) return hourOn(now, time, zone, /^\d{1,2}$/.test(textOf(value).trim()))
   // "Wednesday, same time" is Wednesday.
   const typed = asCalendarsTake(textOf(value).replace(sameTime, ' '), zone)
   if (typed.length === 10 && now.length > 10) return typed + now.slice(10)

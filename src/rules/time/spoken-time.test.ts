@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { partsIn } from '#rules/time/calendar'
 import type { Step } from '#rules/time/every-other'
@@ -501,3 +501,16 @@ test.each(['ab', 'from every monday', 'monday,', 'on', 'the', '1. und', 'mon', '
   'a long row of “%s” is read at once',
   (words) => expectLittleWork(() => timesIn(`${words} `.repeat(60_000 / words.length))),
 )
+
+test.each([
+  ['27-01-14 9:00', '2027-01-14 09:00'],
+  ['14-01-27 9:00', '2027-01-14 09:00'],
+  // Both may be the year, and neither may.
+  ['27-01-26 9:00', null],
+  ['40-03-14 9:00', null],
+])('%s is the day %s, by the year that is near', (text, expected) => {
+  vi.useFakeTimers({ toFake: ['Date'], now })
+  const day = read(text, true)
+  vi.useRealTimers()
+  expect(day).toBe(expected)
+})

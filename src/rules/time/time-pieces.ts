@@ -157,6 +157,19 @@ const halfOf = /^[123]\/[234]\s(?!(?:alle|vers)(?!\p{L}))\p{L}{3}/u
 const dayFirst = /(?<!\p{L})(?:le|au|du|el|al|del|il|dal|d[ií]a|até|hasta)\s+$/u
 const leadsToDay = /(?<!\p{L})(?:on|until|till|by|from)\s+$/u
 
+/** “27-01-14” in Sweden and “14-01-27” in the Netherlands: the year is the number that is close to this one. Where both are, nobody can tell. */
+function shortDate(rest: string, before: string): { length: number; piece: Partial<Piece> } | null {
+  const [said, ...numbers] = /^(\d\d)-(\d\d)-(\d\d)(?![\d-])/.exec(rest) ?? []
+  if (!said || /[\d-]$/.test(before)) return null
+  const [one, mo, other] = numbers.map(Number) as [number, number, number]
+  const now = new Date().getFullYear() % 100
+  const isNear = (year: number) => Math.abs(year - now) <= yearsNear
+  const [y, d] = isNear(one) ? [one, other] : [other, one]
+  const date = isNear(one) !== isNear(other) ? dayOf(`20${y}-${numbers[1]}-${String(d).padStart(2, '0')}`) : null
+  return date && mo > 0 ? { length: said.length, piece: { date } } : null
+}
+const yearsNear = 3
+
 function numberAt(rest: string, before: string): { length: number; piece: Partial<Piece> } | null {
   const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
   const written = /^(\d{1,2})\.\s?(\d{1,2})\.(?:\s?(\d{4}))?/.exec(rest)
@@ -168,6 +181,8 @@ function numberAt(rest: string, before: string): { length: number; piece: Partia
     /^(\d{1,4})(st|nd|rd|th|º|°|er|号|號|日|\.(?=\s(?:\p{L}|\d{1,2}:\d\d)))?(?!(?<![号號日])\d|[.,:/-]\d|[%€$£])/u.exec(
       rest,
     )
+  const short = iso ? null : shortDate(rest, before)
+  if (short) return short
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
   // “Um 9.45.”, “alle 9.10.” and “kl. 9.00.” are at the end of a sentence.

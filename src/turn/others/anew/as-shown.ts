@@ -27,7 +27,7 @@ import {
 import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
 import { bringsTexts } from '#turn/others/whose-word'
 import { withoutPlaces } from '#understand/place-read'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
 import { is, isFiller, said, says } from '#wishes/said'
@@ -182,7 +182,7 @@ export const isWhole = (value: string): boolean =>
 export function withRead(value: string, read: string, isOfUser = false): string {
   if (!isWhole(value)) return `${asPointed(value)}: “${read}”`
   return value.replace(gaps, (_, named: string) => {
-    const isSaid = isThat(`<${named}>`) || isAnyIn(tellingIn(named), read) || /^\p{Lu}[^:“.]{0,40}: /u.test(read)
+    const isSaid = isThat(`<${named}>`) || saysOnly(named, 'other', 'article', 'little') || isAnyIn(tellingIn(named), read) || /^\p{Lu}[^:“.]{0,40}: /u.test(read)
     // “I measured 226 volts at Fatima’s” is as they say it themselves.
     return isSaid || isOfUser ? read : `${begunLarge(named)}: ${read}`
   })

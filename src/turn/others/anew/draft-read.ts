@@ -1,5 +1,5 @@
 import { answerText } from '#chats/messages/answer-text'
-import { isAnswer } from '#chats/messages/latest-answer'
+import { isAnswer, isOfApp } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 
 // Which part of an answer a model has written down once more.
@@ -16,7 +16,7 @@ export const leastShared = 0.6
 export function draftOf(text: string, { messages }: Chat, isBare = false): string {
   const written = wordsIn(text)
   const answers = messages
-    .filter(isAnswer)
+    .filter((one) => isAnswer(one) && !isOfApp(one))
     .slice(-mostBefore)
     .reverse()
     .map((one) => plain(answerText(one)))

@@ -26,7 +26,10 @@ export function withFirst(
   const firsts = new Map(orders.flatMap((one) => (isOpen(one) ? [] : [[one, [takeSame(left, one, false)]]])))
   // "Put the dates in, and remind me of the money on the 19th": the dates are what is left without the money.
   const open = orders.filter(isOpen).toSorted((one, other) => Number(isAllOpen(one)) - Number(isAllOpen(other)))
-  for (const order of open) firsts.set(order, firstFor(order, left, chat))
+  for (const order of open) {
+    const isAlone = open.filter(({ wish }) => wish === order.wish).length === 1
+    firsts.set(order, firstFor(order, left, chat, isAlone))
+  }
   const isDone = (first: Found) => settled.some(({ found }) => found === first)
   return orders.flatMap((order) =>
     firsts.get(order)!.flatMap((first) => (isDone(first) ? [] : { order, first: isOpen(order) ? first : {} })),
@@ -36,9 +39,11 @@ export function withFirst(
 const isAllOpen = (order: Written): boolean =>
   openTo(order).every((name) => !besideGaps(order.found[name] ?? '').trim())
 
-function firstFor(order: Written, left: Written[], chat: Chat): Found[] {
+function firstFor(order: Written, left: Written[], chat: Chat, isAlone: boolean): Found[] {
   const alike = left.filter((one) => isOfKind(one, order))
-  const meant = severalOf[order.wish.name]?.(order, alike, chat)
+  // "The party and the deadline" are two reminders, of which none is both.
+  const mayBeSeveral = isAlone || order.wish.name !== 'reminder'
+  const meant = mayBeSeveral && severalOf[order.wish.name]?.(order, alike, chat)
   if (!meant) return [takeSame(left, order)]
   return meant.length > 0 ? take(left, meant) : [{}]
 }
@@ -61,7 +66,7 @@ function takeSame(left: Written[], order: Written, orAny = true): Found {
   const same = ofDay.length > 0 ? ofDay : alike
   const isSure = orAny || (ofDay.length === 1 && alike.length > 1)
   // "Earned <it> at Doyle’s" shares more with “earned 360 at Doyle’s” than with the hours there, and “drei Stunden” its figure with “3 hours”.
-  const own = inFigures(besideGaps(wordsIn(found)))
+  const own = inFigures(asPointed(wordsIn(found)))
   const figures = own.match(/\d+/g) ?? []
   const sharedWith = (one: Written) => {
     const text = wordsIn(one.found)

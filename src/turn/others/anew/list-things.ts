@@ -8,7 +8,7 @@ import { asShown, isWhole, placeNamed, type Shown } from '#turn/others/anew/as-s
 import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { answerLike, heardIn, toldAsThat } from '#turn/others/anew/parts-read'
-import { denies } from '#turn/others/data-in-texts'
+import { beforeAnd, denies } from '#turn/others/data-in-texts'
 import {
   areAllIn,
   areFiguresIn,
@@ -21,7 +21,7 @@ import {
 } from '#turn/others/of-own-words'
 import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
 import { meansTold } from '#wishes/pointing'
-import { folded, is, said } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 
 /** "Jo brings the candles." – "Then take that off": what the answer or the message names, and nothing else that a mail wants gone. Else it is what was put there last. */
 export const thingsToTake: Filler = (gap) => {
@@ -114,14 +114,16 @@ function withoutOthers(things: readonly string[], turn: Reading): readonly strin
 /** Who is allergic to nuts can eat anything but these. */
 const harms = /allerg|al[eé]rg|intol[eé]r|unverträglich|过敏/iu
 
-/** "Milk without lactose" is no milk. */
+/** "Milk without lactose" is no milk, and “no cake” no cake that was asked for. */
 function wholeThing(thing: string, { chat }: Reading): string {
-  const words = tellingIn(thing)
-  const parts = (latestAnswer(chat)?.content ?? '').split(/[,;:.!?\n]+/)
-  const part =
-    words.length > 0 && !denies(thing) && parts.find((one) => areAllIn(words, one) && (denies(one) || harms.test(one)))
-  return part ? part.trim() : thing
+  const words = tellingIn(thing).filter((word) => !says(word, 'not'))
+  const isOther = (part: string) => denies(part) !== denies(thing) || (!denies(thing) && harms.test(part))
+  const parts = (latestAnswer(chat)?.content ?? '').split(eachPart)
+  const there = parts.filter((one) => words.length > 0 && areAllIn(words, one))
+  return there.length > 0 && there.every(isOther) ? there[0]!.trim().replace(/[.!?]$/, '') : thing
 }
+
+const eachPart = new RegExp(`[,;:.!?\\n]+|${beforeAnd.source}`, 'u')
 
 /** “84,50 euros” is one sum. */
 const commas = /\s*(?:(?<!\d),|,(?!\d)|[，、])\s*(?![^<]*>)/

@@ -81,7 +81,8 @@ function startTold(own: Values, read: Values, said: string, turn: Reading): unkn
   const line = timeOfEvent(order, { time: written, what: titleOf({ values: JSON.stringify(read) }) }, said, turn)
   const { days = [], clocks = [] } = (line && timesTold(line.time ?? line.text)) || {}
   const at = wallTimeOf(momentOf(written))
-  const [day, clock = at] = [dayOf(days[0] ?? ''), clocks[0]]
+  // “8:20 from platform 9”, of the trains of tomorrow
+  const [day, clock = at] = [days[0] ? dayOf(days[0]) : clocks[0] ? at : null, clocks[0]]
   if (!day || !clock) return isOfDay && !line ? time : otherwise
   const isThen = at !== null && dayText(day) === dayText(at) && isSameOnDial(clock, at)
   return isThen ? read.start : wallText({ ...day, h: clock.h, mi: clock.mi })

@@ -18,6 +18,7 @@ export function withWholeTimes(text: string): string {
         ? `${from}:00${to}${/^\d+$/.test(until) ? `${until}:00` : until}`
         : whole,
     )
+    .replace(untilAlone, '$1:00')
   const plain = withoutStretchOfDays(hours).replace(
     stretchOfDates,
     (whole: string, from: string, to: string, until: string, month: string) =>
@@ -45,6 +46,11 @@ const monthOfDay = /\d{1,2}(?:st|nd|rd|th|\.|º)?\s+(?:d[ei] |of )?(\p{L}{3,})|(
 /** “7 to 21”, and no “7 to 9 people” */
 const stretch =
   /(?<![\d:.,/-]|\p{L})(\d{1,2})(\s?(?:[–-]|to|till?|until|bis|al?|alle|às|tot|do|à)\s?)(\d{1,2}(?:[:.]\d\d)?)(?=\s*(?:$|[.,;)!?\n]|(?:uhr|h|uur|and|und|e|y|et|en|i)(?!\p{L})))/giu
+/** “Monday to Friday 9 to 19, Saturdays until 14” */
+const untilAlone = new RegExp(
+  `(?<=\\d:\\d\\d[^.!?\\n]*\\s(?:to|till?|until|bis|hasta las|alle|às|tot|do|à)\\s)([1-9]|1\\d|2[0-4])(?=\\s*(?:$|[,;)!?\\n]|\\.(?!\\d|\\s${germanMonth})))`,
+  'giu',
+)
 /** “From 9 to 20 November” */
 const stretchOfDates =
   /(?<![\d:.,])(\d{1,2}\.?)( (?:to|till?|until|bis(?: zum)?|al?|au|até|ao|tot|do) )(\d{1,2}\.?) ((?:de )?\p{L}{3,})(?= |[.,;]|$)/giu
