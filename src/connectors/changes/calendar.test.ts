@@ -3,7 +3,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { connectorCall } from '#connectors/ask-service'
 import { runWrite } from '#connectors/changes/ask-and-change'
-import { endAfter } from '#connectors/changes/times-asked'
+import { endAfter, newTime } from '#connectors/changes/times-asked'
 import { whatCanChange } from '#connectors/changes/told-to-models'
 import { changeConnector } from '#connectors/records'
 import type { Generation } from '#core/generation'
@@ -460,3 +460,12 @@ test.each([
     expect(buttons.length > 0 ? buttons.slice(0, -1).map(({ label }) => label.split(' · ')[0]) : null).toEqual(names)
   },
 )
+
+test.each([
+  ['7', '18:00', '19:00'],
+  ['11', '10:00', '11:00'],
+  ['3', '10:00', '15:00'],
+  ['10:00', '18:00', '10:00'],
+])('“make it %s”, of what begins at %s, is %s', (hour, now, wanted) => {
+  expect(newTime(hour, `2026-11-07 ${now}`, '')).toBe(`2026-11-07 ${wanted}`)
+})
