@@ -19,7 +19,7 @@ import { dayText, partsIn, wallTimeOf, weekdayOf } from '#rules/time/calendar'
 import { isSameOnDial } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
-import { parts } from '#rules/time/time-words'
+import { parts, timeWords } from '#rules/time/time-words'
 import {
   type Reminder,
   reminderNamed,
@@ -248,18 +248,36 @@ const withPoint = /(?<![\d.,])\d+[.,]\d\d(?![\d.,]\d|\d)/g
 
 /** "Rather two hours before", where it comes an hour before the exam: the exam is meant, and not its reminder. "Earlier" is said of that. */
 function otherwiseAhead(clause: string, chat?: Chat): string | null {
-  const before = beforeWhat(askedFor(chat))
-  // "Make it two hours": “in two hours” is from now.
-  const now = beforeWhat(clause) ?? (isFromNow.test(clause) ? null : beforeWhat(`${clause} before`))
+  const before = aheadAsked(chat)
+  const now = aheadIn(clause)
   // “Two” and “days” are in no list of words.
   const isKnown = ({ marks, text }: Piece) => marks.size > 0 || /^\d+$/.test(text) || timeWords.has(folded(text))
   const isAlone = now && !now.event && !now.thing && said(clause).pieces.every(isKnown)
-  if (!before || !isAlone || before.minutes === now.minutes || isEarlier.test(clause)) return null
+  if (!before || !isAlone || before === now.minutes || isEarlier.test(clause)) return null
   // "And an hour before", after "the day before": that one is to come as well.
   if (is(said(clause).pieces[0], 'and') && !says(clause, 'mend')) return null
-  const more = now.minutes - before.minutes
+  const more = now.minutes - before
   return `${Math.abs(more)} minutes ${more > 0 ? 'earlier' : 'later'}`
 }
+
+/** "Make it two hours": “in two hours” is from now. */
+const aheadIn = (clause: string): ReturnType<typeof beforeWhat> =>
+  beforeWhat(clause) ?? (isFromNow.test(clause) ? null : beforeWhat(`${clause} before`))
+
+/** How long before something it comes by now, also after "remind me the day before" and "make it two". */
+function aheadAsked(chat?: Chat): number | undefined {
+  const { messages = [] } = chat ?? {}
+  const asked = messages.slice(0, messages.indexOf(lastSaid(chat)!)).filter(({ role }) => role === 'user')
+  const [last = '', ...others] = asked
+    .slice(-mostPutRight)
+    .reverse()
+    .map(({ content }) => content)
+  const aheadOf = (one: string) => beforeWhat(one)?.minutes ?? (isDayBefore(one) ? aDay : undefined)
+  return aheadOf(last) ?? (others.some(aheadOf) ? aheadIn(last)?.minutes : undefined)
+}
+const mostPutRight = 3
+const aDay = 24 * 60
+
 const isFromNow = /(?<!\p{L})(?:in|en|dans|tra|fra|em|daqui a)\s/iu
 const isEarlier = /(?<!\p{L})(?:earlier|früher|plus tôt|più presto|mais cedo|más temprano)(?!\p{L})/iu
 
