@@ -5,7 +5,6 @@ export const others = {
   praise: `ok, dobrze, ок, 좋아, 좋아요, حسنا, ठीक है, prima, tamam`,
   no: `nie, jeszcze nie, lepiej nie, anuluj, нет, не надо, ні, отмена, いいえ, やめて, 結構です, 아니, 아니요, 아뇨, 취소, لا, नहीं, nee, liever niet, hayır, jednak nie, raczej nie, nie chcę, nie rób tego, лучше не надо, не хочу, やっぱりやめて, やっぱりいいです, 됐어요, 하지 마세요, toch niet, toch maar niet, vazgeçtim, gerek yok, nej, nei, ne, nem, hellre inte, raději ne`,
   not: `geen, niet, nooit, zonder, nie, nigdy, bez, inte, ingen, aldrig, utan, ikke, aldri`,
-  little: `een`,
   asks: `hoeveel, hoelang, hoe, wanneer, waar, waarom, wie, welke, wat is, wat was, wat zijn, wat heb, wat heeft, wat hebben, wat moet, wat moeten, wat kost, wat staat, wat stond, wat wil, wat willen, wat doet, wat betekent,
     ile, kiedy, gdzie, kto, dlaczego, jak, jaki, jaka, jakie, który, która, które, o której, czy, co mam, co jest, co to, co było, co muszę, co jeszcze, co kupić, co oni, co mi,
     hur, när, vad, varför, hvor, hvornår, hvad, hvorfor, hva, hvordan, kaç, ne zaman, nerede, kolik, kdy, kde, сколько, когда, где, почему`,

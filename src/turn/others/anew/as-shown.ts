@@ -182,7 +182,11 @@ export const isWhole = (value: string): boolean =>
 export function withRead(value: string, read: string, isOfUser = false): string {
   if (!isWhole(value)) return `${asPointed(value)}: “${read}”`
   return value.replace(gaps, (_, named: string) => {
-    const isSaid = isThat(`<${named}>`) || saysOnly(named, 'other', 'article', 'little') || isAnyIn(tellingIn(named), read) || /^\p{Lu}[^:“.]{0,40}: /u.test(read)
+    const isSaid =
+      isThat(`<${named}>`) ||
+      saysOnly(named, 'other', 'article', 'little') ||
+      isAnyIn(tellingIn(named), read) ||
+      /^\p{Lu}[^:“.]{0,40}: /u.test(read)
     // “I measured 226 volts at Fatima’s” is as they say it themselves.
     return isSaid || isOfUser ? read : `${begunLarge(named)}: ${read}`
   })

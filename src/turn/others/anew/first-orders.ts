@@ -27,7 +27,7 @@ export function withFirst(
   // "Put the dates in, and remind me of the money on the 19th": the dates are what is left without the money.
   const open = orders.filter(isOpen).toSorted((one, other) => Number(isAllOpen(one)) - Number(isAllOpen(other)))
   for (const order of open) {
-    const isAlone = open.filter(({ wish }) => wish === order.wish).length === 1
+    const isAlone = open.filter((one) => one.wish === order.wish && isAllOpen(one)).length < 2
     firsts.set(order, firstFor(order, left, chat, isAlone))
   }
   const isDone = (first: Found) => settled.some(({ found }) => found === first)
