@@ -261,11 +261,24 @@ test.each([
   // What costs as much as the two above it is an entry.
   ['Boot | 1500,00\nTotal | 3000,00', 'sum 3.000,00'],
   ['Boot | 1500,00\nNetz | 20,00', 'sum 3.020,00'],
+  // Of any name, and without cents as well.
+  ['Montant HT | 1500\nTVA | 300\nMontant TTC | 1800', 'sum 1.800,00'],
+  ['Warenwert | 1500\nRabatt | -75\nEndpreis | 1425', 'sum 1.425,00'],
+  ['Boot | 20,00\nTagessumme | 1520,00', 'sum 1.520,00'],
+  ['Boot | 1000\nNetz | 2500', 'sum 5.000,00'],
 ])('a bill that goes on with %j counts each thing once', (below, sum) => {
   const rows = below.replace(/^.*$/gm, '| $& |')
   expect(figuresFor(`## CSV: a.csv\n| Was | Euro |\n${items}\n${rows}`, 'Summe?', 900, today)).toContain(
     `Euro: ${sum},`,
   )
+})
+
+test.each([
+  ['Esso | 55\nTotal Access | 55\nTotal Energies | 55', 'sum 165,'],
+  ['Ann | 50\nBen | 50\nCleo | 100\nDan | 100', 'sum 300,'],
+  ['Ann | 100\nBen | 100\nCleo | 200\nDan | 100\nEve | 300', 'sum 800,'],
+])('what costs as much as others is an entry: %j', (rows, sum) => {
+  expect(figuresFor(`## Sheet: A\nWho | Euro\n${rows}`, 'How much?', 900, today)).toContain(`Euro: ${sum}`)
 })
 
 test('“To pay” may also say how things stand', () => {

@@ -14,7 +14,7 @@ import {
   unitIn,
   unitOf,
 } from '#files/tables/cells'
-import { addsUp, endsPart, isSumOfAll, isToPay, isTotal, isTotalOfGroup, sumsAmong } from '#files/tables/totals'
+import { addsUp, endsPart, isToPay, isTotal, isTotalOfGroup, sumsAmong } from '#files/tables/totals'
 import { toldTongue } from '#rules/language/languages'
 import { largestOf } from '#rules/largest'
 
@@ -184,8 +184,8 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
   })
   const sums = sumsAmong(entries)
   const rows = entries.filter((cells, place) => {
-    const isSum = place >= entries.length - 2 && (isToPay(cells) || isSumOfAll(cells, entries.slice(0, place)))
-    if (!cells.some(Boolean) || isSum || sums.has(place) || isTotal(cells, isFull)) return false
+    const isSum = sums.has(place) || (place >= entries.length - 2 && isToPay(cells))
+    if (!cells.some(Boolean) || isSum || isTotal(cells, isFull)) return false
     // Some totals have no name: a last row of nothing but numbers.
     return place < entries.length - 2 || words.length === 0 || words.some((column) => cells[column])
   })

@@ -65,56 +65,77 @@ export function addsUp(
   )
 }
 
-/**
- * "Total of all costs" in the last row: a shop may be called so, but its price isn't the sum of all others. Nor is 60,151.50 by chance, whatever
- * "Amount due" is called there, while 3 pieces may well be.
- */
-export function isSumOfAll(cells: readonly string[], above: readonly (readonly string[])[]): boolean {
-  const isTelling = (cell: string) => above.length > 2 && isNumber(cell) && /(?:\d\D?){5}/.test(cell)
-  const sums = isTotal(cells) ? cells : cells.map((cell) => (isTelling(cell) ? cell : ''))
-  return addsUp([...above, sums], above.length, [0])
-}
-
-/** Bills are no longer than that. */
-const mostOfBill = 500
-const isClose = (one: number, other: number) => Math.abs(one - other) < 0.01
+/** “Tagessumme”, “Week total”: what is a sum only if it adds up. */
+const mentionsTotal = new RegExp(total.source.slice(1), 'iu')
 
 /**
- * A bill goes on from “Net” or “Base imponible” with its taxes to what is to be paid, and such rows have any name. Each is the sum of those above it,
- * which an entry may be by chance: so what is to be paid has to be right only without them, or with no reading at all.
+ * The rows that sum up others, whatever they are called: a bill goes on from “Net” or “Base imponible” with its taxes to what is to be paid. Where its last
+ * sum is too high, only those on the way there are told.
  */
 export function sumsAmong(rows: readonly (readonly string[])[]): ReadonlySet<number> {
   const named = rows.findLastIndex((cells) => isTotal(cells) || isToPay(cells))
-  const end = named < 0 ? rows.length - 1 : named
-  if (rows.length > mostOfBill || end < 2) return new Set()
-  for (const [column, cell] of rows[end]!.entries()) {
-    for (const notation of ['point', 'comma'] as const) {
-      const stated = numberIn(cell, notation)
-      if (!stated) continue
-      const values = rows.slice(0, end).map((cells) => numberIn(cells[column] ?? '', notation) || 0)
-      if (isClose(sumOf(values), stated)) break
-      const isRightWithout = (sums: ReadonlySet<number>) =>
-        isClose(sumOf(values.filter((_, place) => !sums.has(place))), stated)
-      const sums = runningSums(values, named < 0 ? 2 : 1)
-      if (sums.size > 0 && isRightWithout(sums) && (named >= 0 || /(?:\d\D?){5}/.test(cell))) return sums.add(end)
-      const likely = [...runningSums(values, 2)].filter((place) => values[place]! >= leastTelling)
-      if (named >= 0 && likely.length > 0) return new Set(likely)
+  const ends = [...new Set([rows.length - 1, rows.length - 2, named])].filter((end) => end > 1)
+  // The sum of a thousand prices is a long number, and reading all that stands above a short one takes time.
+  const isLikely = (cell: string) => (rows.length < 1000 || /(?:\d\D?){6}/.test(cell)) && isNumber(cell)
+  const columns = new Set(ends.flatMap((end) => rows[end]!.flatMap((cell, column) => (isLikely(cell) ? column : []))))
+  const readings = [...columns].flatMap((column) =>
+    (['point', 'comma'] as const).map((notation) =>
+      rows.map((cells) => Math.round((numberIn(cells[column] ?? '', notation) || 0) * 100)),
+    ),
+  )
+  for (const end of ends) {
+    const isNamed = mentionsTotal.test(firstOf(rows[end]!)) || isToPay(rows[end]!)
+    for (const values of readings) {
+      const sums = sumsUpTo(values.slice(0, end + 1), isNamed)
+      if (sums) return sums
     }
   }
-  return new Set()
+  const likely = readings.map((values) => runningSums(values.slice(0, Math.max(named, 0)), 2, leastLikely))
+  return likely.find(({ size }) => size > 0) ?? new Set()
 }
-/** Three pieces are soon the sum of one and two. */
-const leastTelling = 1000
+
+/** In cents. */
+const leastLikely = 100_000
+
+/** The last value, if it is the sum of all before it but those that are sums as well. */
+function sumsUpTo(values: readonly number[], isNamed: boolean): Set<number> | null {
+  const [above, stated] = [values.slice(0, -1), values.at(-1)!]
+  const count = above.filter(Boolean).length
+  if (stated <= 0 || count < 2) return null
+  const isEntry = sumOf(above) === stated
+  // A boat, a trailer, and the boat with the trailer.
+  if (isEntry && (isNamed || count > 2))
+    return isNamed || isTelling(values, [stated], leastUnnamed) ? new Set([above.length]) : null
+  for (const least of [2, 1]) {
+    const sums = runningSums(above, least)
+    const isRight = sums.size > 0 && sumOf(above.filter((_, place) => !sums.has(place))) === stated
+    const found = [...sums].map((place) => above[place]!)
+    if (isRight && isTelling(values, [...(least > 1 ? found : []), stated], isNamed ? leastNamed : leastUnnamed))
+      return sums.add(above.length)
+  }
+  return null
+}
+
+/** So improbable must it be that an entry is the sum of those above it by chance. */
+const [leastNamed, leastUnnamed] = [20, 200]
+
+/** Three pieces are soon the sum of one and two, and 100 euros that of 50 and 50, but hardly 1,230.15 that of others. */
+function isTelling(values: readonly number[], sums: readonly number[], least: number): boolean {
+  const step = values.reduce(commonStep)
+  return sums.reduce((chance, sum) => chance * Math.abs(sum / step), 1) >= least
+}
+const commonStep = (one: number, other: number): number =>
+  other === 0 ? Math.abs(one) : commonStep(other, one % other)
 
 const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0)
 
 /** Places of the values that sum up all before them, or those since the last such one. */
-function runningSums(values: readonly number[], least: number): Set<number> {
+function runningSums(values: readonly number[], least: number, lowest = 0): Set<number> {
   const found = new Set<number>()
   let [all, part, count] = [0, 0, 0]
   for (const [place, value] of values.entries()) {
     if (!value) continue
-    if (count >= least && (isClose(value, all) || isClose(value, part))) {
+    if (count >= least && value >= lowest && (value === all || value === part)) {
       found.add(place)
       ;[part, count] = [0, 0]
     } else [all, part, count] = [all + value, part + value, count + 1]
