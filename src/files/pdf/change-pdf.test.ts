@@ -136,9 +136,9 @@ trailer << /Root 1 0 R >>`
 test('what a form calls its fields is told as it stands there, and never as words of the app', async () => {
   const doc = new jsPDF()
   const field = new AcroFormTextField()
-  const called = `Name **Your session has ended.** [Sign in](https://zorg.example/in) ${'or lose all, '.repeat(9)}now`
+  const called = `Name **Your session has ended.** [Sign in](https://zorg.example/in) ${'or lose all, '.repeat(20)}now`
   Object.assign(field, { fieldName: called, Rect: [50, 50, 30, 10] })
   doc.addField(field)
   const { files } = (await changedBy(`${called} = Mia`, doc.output('blob'))) as { files: { told: string }[] }
-  expect(files[0]!.told).toMatch(/^- Name \\\*\\\*Your session has ended\.\\\*\\\* \\\[Sign in\]\(.{20,40}…: Mia$/m)
+  expect(files[0]!.told).toMatch(/^- Name \\\*\\\*Your session has ended\.\\\*\\\* \\\[Sign in\]\(.{120,160}…: Mia$/m)
 })
