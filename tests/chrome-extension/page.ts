@@ -6,7 +6,15 @@ import { buttonOf, nameOf } from '../../server/live-view/act/sent-by-enter'
 import { keepSecrets } from '../../server/live-view/as-whom/keep-secrets'
 import { openUnsaid } from '../../server/live-view/as-whom/unsaid'
 import { drawnBeside, withSigns } from '../../server/live-view/gate/said-lines'
-import { around, isGuide, isOutOfSight, isPictured, paintedNear, readOn } from '../../server/live-view/seen/around'
+import {
+  around,
+  isGuide,
+  isNoLink,
+  isOutOfSight,
+  isPictured,
+  paintedNear,
+  readOn,
+} from '../../server/live-view/seen/around'
 import { placeOf } from '../../server/live-view/seen/drawn-looks'
 import { findWords } from '../../server/live-view/seen/find-words'
 import { type Look, type LookedElement, look } from '../../server/live-view/seen/read-page'
@@ -473,7 +481,16 @@ export type Seen = Pick<Press, 'around' | 'page'> &
   Partial<
     Pick<
       Press,
-      'label' | 'isGuide' | 'isOnNothing' | 'painted' | 'shown' | 'place' | 'isPictured' | 'isFurtherOn' | 'form'
+      | 'label'
+      | 'isGuide'
+      | 'isNoLink'
+      | 'isOnNothing'
+      | 'painted'
+      | 'shown'
+      | 'place'
+      | 'isPictured'
+      | 'isFurtherOn'
+      | 'form'
     >
   >
 
@@ -507,6 +524,7 @@ function describe(given: Given): Seen {
     ...(form && { form }),
     ...(near && { painted: near }),
     ...{ shown, ...(place && { place }) },
+    ...(control && isNoLink(control) && { isNoLink: true }),
     ...(control && isPictured(control) && { isPictured: true }),
     ...(control && isOutOfSight(control) && { isFurtherOn: true }),
   }

@@ -496,13 +496,15 @@ const isRead = (task: unknown) => isRecord(task) && task.reads === true
 async function paintedAt(
   task: unknown,
   control?: ElementHandle<Element> | null,
-): Promise<Pick<Press, 'painted' | 'isPictured' | 'isFurtherOn'>> {
+): Promise<Pick<Press, 'painted' | 'isNoLink' | 'isPictured' | 'isFurtherOn'>> {
   if (!isRead(task) || !control) return {}
   const painted = await toldApart(control, 'paintedNear').catch(() => '')
+  const isElse = await toldApart(control, 'isNoLink').catch(() => false)
   const isOnPicture = await toldApart(control, 'isPictured').catch(() => false)
   const isBelow = await isFurtherOn(control).catch(() => false)
   return {
     ...(painted && { painted }),
+    ...(isElse && { isNoLink: true }),
     ...(isOnPicture && { isPictured: true }),
     ...(isBelow && { isFurtherOn: true }),
   }

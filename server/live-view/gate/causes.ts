@@ -201,9 +201,10 @@ export const typedBy = ({ isTyping, isScrolled, filled }: Press): string | undef
   isScrolled ? 'on' : isTyping ? filled.at(-1)?.join(' ') : undefined
 
 /** To another page, which it has nothing to say to. */
-export const onlyLeads = ({ kind, label, page }: Press) => {
+export const onlyLeads = ({ kind, label, isNoLink, page }: Press) => {
   const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
-  return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
+  const leads = () => page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
+  return kind === 'open' || (!isNoLink && leads())
 }
 
 /** What is sent after it was begun before: a link leads on, and "Undo" comes too late. */

@@ -1914,14 +1914,16 @@ test('what was refused stays so at the next visit, also where its page only fetc
   expect(out).toEqual(['others', 'a page'])
 })
 
-test.each([
+test.each<[label: string, path: string, isPage: true | undefined, more?: Partial<Press>]>([
   ['Hinnad', '/hinnad', true],
   ['Võtan endale', '/v?koht=7', undefined],
+  // The menu has a link of that name, too.
+  ['Hinnad', '/v?koht=7', undefined, { isNoLink: true }],
 ])(
   '“%s” is a plain link where it leads there, and no form that only asks for a page: %s, %s',
-  async (label, path, isPage) => {
+  async (label, path, isPage, more) => {
     const elements = [{ text: 'Võtan endale' }, { text: 'Hinnad', href: 'https://a.example/hinnad' }]
-    begin(label, { ...read, page: { ...read.page, elements } })
+    begin(label, { ...read, ...more, page: { ...read.page, elements } })
     send(path, '', 'GET', 'page')
     await gathered()
     expect([gate.held().length, gate.held()[0]?.isPage]).toEqual([1, isPage])

@@ -2,7 +2,7 @@ import type { ElementHandle, Frame } from 'playwright-core'
 import { once } from '#rules/worked-out-once'
 import { otherThere, placeToClick } from '../act/place-to-click'
 import { nameOf, wholeLabel } from '../act/sent-by-enter'
-import { isGuide, isOutOfSight, isPictured, paintedNear } from './around'
+import { isGuide, isNoLink, isOutOfSight, isPictured, paintedNear } from './around'
 import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
 import { aroundInPage, lookInPage } from './in-page'
@@ -14,7 +14,7 @@ import { partAround } from './part-around'
  */
 const works = {
   ...{ look: lookInPage, findWords, keep: keepNode },
-  ...{ around: aroundInPage, partAround, isGuide, isOutOfSight, isPictured, paintedNear },
+  ...{ around: aroundInPage, partAround, isGuide, isNoLink, isOutOfSight, isPictured, paintedNear },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
   cookies: () => Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!.get!.call(document) as string,

@@ -272,6 +272,11 @@ export function isGuide(control: Element): boolean {
   return control.closest(places) !== null || control.matches('[aria-expanded], [aria-controls], [role=tab]')
 }
 
+/** Runs in the page. A card may be pressed in the place of the link in it. */
+export function isNoLink(control: Element): boolean {
+  return !control.closest('[href]') && !control.querySelector('[href]')
+}
+
 /** What of a frame is meant, from its corner: a control in it. */
 export interface PartOfFrame {
   x: number

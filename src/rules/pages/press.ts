@@ -16,6 +16,8 @@ export interface Press {
   isOnNothing?: boolean
   /** The control is made to show something: it belongs to a menu, or opens a part of the page. */
   isGuide?: boolean
+  /** It is no link itself, though one in the menu may have the same name. */
+  isNoLink?: true
   /** The row or card around the control, as it reads. */
   around: string
   /** The same of the press before: "Yes" alone doesn't say what is to go. */

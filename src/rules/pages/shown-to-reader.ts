@@ -18,7 +18,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const press = link ? { ...cause, label: link.text } : cause
   const { page, filled, shown = '' } = press
   const leadsTo =
-    it.method === aPress && !press.isTyping
+    it.method === aPress && !press.isTyping && !press.isNoLink
       ? page.elements?.find(({ text, href = '' }) => text === press.label && /^https?:/.test(href))?.href
       : undefined
   // What a page sends by itself isn't what was opened.
