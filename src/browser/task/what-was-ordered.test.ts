@@ -18,6 +18,13 @@ test.each([
   ['Give my hour back', ['Yellow: this hour is yours. A touch turns it over.'], 'Done.', ''],
   ['Order me the long coat', ['Rain coat, £95 · Long coat, £120', 'Short coat, £80'], 'On Friday.', 'Long coat, £120'],
   ['Order red wine and wine glasses', ['Red wine £9 · Wine glasses £7'], 'OK', 'Red wine £9 · Wine glasses £7'],
+  [
+    'Byd 41.000 kr. på Falk såmaskine',
+    ['Falk såmaskine', 'Højeste bud: 38.000 kr.', 'Dit bud: 41000'],
+    'Auktionen slutter torsdag.',
+    'Falk såmaskine · 41000',
+  ],
+  ['Give CHF 50 to the choir', ['Last gift: CHF 20', 'Choir'], 'See you.', 'Choir'],
   // Whatever else lies in the basket was sent as well.
   ['Order soup and jam', ['Your basket · Soup 1 · Jam 1 · Lobster 1'], 'On their way.', 'Soup 1 · Jam 1 · Lobster 1'],
   [

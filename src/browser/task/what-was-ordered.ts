@@ -7,16 +7,18 @@ import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { named, plain } from '#rules/pages/site-words'
 
 /** Words and numbers that tell one thing from another. */
-const tellingIn = (text: string): string[] => plain(text).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+/gu) ?? []
+const tellingIn = (text: string): string[] => asTyped(plain(text)).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+/gu) ?? []
+/** “41.000” may be typed as “41000”. */
+const asTyped = (text: string) => text.replace(/(?<=\d)[.,'’](?=\d{3}(?!\d))/g, '')
 
 /** What a line of a page has of what somebody has wished for. “Jam 1” is nothing else. */
 function wishedIn(line: string, wish: string): string[] {
-  const words = plain(line).match(/\p{L}{2,}/gu) ?? []
-  const isWhole = words.length > 0 && words.every((word) => isIn(plain(wish), word))
-  const wanted = new Set(tellingIn(wish))
-  // Who wants something on the 9th hasn't named the one at 9 €.
+  // Who wants something on the 9th hasn't named the one at 9 €, nor who bids 41,000 kr. the bid of 38,000 kr.
   const price = sumIn(line)
   const named = isIn(wish, price) ? line : line.replace(price, ' ')
+  const words = plain(named).match(/\p{L}{2,}/gu) ?? []
+  const isWhole = words.length > 0 && words.every((word) => isIn(plain(wish), word))
+  const wanted = new Set(tellingIn(wish))
   return [...(isWhole ? words : []), ...tellingIn(named).filter((word) => wanted.has(word))]
 }
 export const isOfWish = (line: string, wish: string): boolean => wishedIn(line, wish).length > 0
