@@ -38,6 +38,10 @@ JVBERi0xLjQ=
   expect(await read('a.eml', mail.replaceAll('\n', '\r\n'))).toBe(words)
   const html = 'Subject: Bill\nContent-Type: text/html; charset=utf-8\n\n<p>Your bill is 12 €</p>'
   expect(await read('a.eml', html)).toBe('Subject: Bill\n\nYour bill is 12 €')
+  const sentOn = `Subject: Fwd\nContent-Type: multipart/mixed; boundary="b"\n\n--b\n\nPlease read.\n--b\nContent-Type: message/rfc822\n\n${html}\n--b--`
+  expect(await read('a.eml', sentOn)).toMatch(
+    /Please read\.\s+\[A mail that was sent on\]\s+Subject: Bill\s+Your bill is 12 €/,
+  )
 })
 
 test('of a document in rich text only the words are read', async () => {
@@ -52,6 +56,8 @@ test('of a document in rich text only the words are read', async () => {
   const table = String.raw`{\rtf1${colours}\trowd\clcbpat2\cellx900{\cf1 Price}\cell\row}`
   expect(await read('a.rtf', table)).toBe('Price')
   expect(await read('a.rtf', String.raw`{\rtf1 It costs {\strike 900} 800}`)).toBe('It costs ~~900~~ 800')
+  const foot = String.raw`{\rtf1{\footer Without tax}The door costs 900 euros}`
+  expect(await read('a.rtf', foot)).toBe('Without tax\nThe door costs 900 euros')
   const byMac = '{\\rtf1\\ansi\\ansicpg1252\\cocoartf2761\n\\f0\\fs24 \\cf0 Bread\\\nMilk\\\r\nTea}'
   expect(await read('a.rtf', byMac)).toBe('Bread\nMilk\nTea')
 })

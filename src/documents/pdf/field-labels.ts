@@ -34,7 +34,8 @@ export function labelOf(field: Box, isTick: boolean, page: readonly Words[], oth
     ? [behind, before]
     : [before, () => across(top - 2, top + gap.line), () => across(bottom - gap.line, bottom - 2)]
   for (const way of ways) {
-    const label = way()
+    const words = way()
+    const label = (way === behind ? [...words, ...goingOn(words, page, others)] : words)
       .map(({ text }) => text.trim())
       .join(' ')
       .replace(/[\s:_.…*]+$/, '')
@@ -43,6 +44,31 @@ export function labelOf(field: Box, isTick: boolean, page: readonly Words[], oth
   }
   return ''
 }
+
+/** The lines below a sentence that is too long for its own. */
+function goingOn(first: readonly Words[], page: readonly Words[], others: readonly Box[]): Words[] {
+  const found: Words[] = []
+  for (let line = first; line[0]; ) {
+    const [left, bottom, , top] = line[0].box
+    const height = top - bottom
+    const isBelow = ({ box }: Words) => bottom - box[1] > height * 0.8 && bottom - box[1] < height * 1.9
+    const start = page.find((one) => isBelow(one) && Math.abs(one.box[0] - left) < 3)
+    const text = line.map((one) => one.text.trim()).join(' ')
+    const isOpen = /[^.!?:;]$/.test(text) && (/^\s*\p{Ll}/u.test(start?.text ?? '') || text.length > longLine)
+    const middle = start ? start.box[1] + height / 2 : 0
+    if (!start || !isOpen || others.some((one) => one[1] < middle && one[3] > middle)) break
+    line = chain(
+      page.filter(({ box }) => Math.abs(box[1] - start.box[1]) < height / 2),
+      left,
+      gap.words,
+      () => true,
+    )
+    found.push(...line)
+  }
+  return found
+}
+/** In letters. */
+const longLine = 50
 
 const mirrored = ({ text, box }: Words): Words => ({ text, box: [-box[2], box[1], -box[0], box[3]] })
 

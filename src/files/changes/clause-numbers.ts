@@ -13,8 +13,8 @@ export interface Clause {
   refersTo: readonly string[]
 }
 
-/** “Clause”, “§”, “Ziffer”, “art.” */
-const named = String.raw`(?:§+|第|(?<!\p{L})(?:(?:art|sec|cl|abs|ziff|para|nr|no)\.|(?:claus|cláus|artic|artik|artíc|artig|secti|secci|sezio|seção|parag|pará|párr|absat|absä|ziffe|punkt|punto|nummer|apartad|alinea|comma)\p{L}*))\s*`
+/** “Clause”, “§”, “Ziffer”, “art.”, and not “no.”, which a garage has as well */
+const named = String.raw`(?:§+|第|(?<!\p{L})(?:(?:art|sec|cl|abs|ziff|para)\.|(?:claus|cláus|artic|artik|artíc|artig|secti|secci|sezio|seção|parag|pará|párr|absat|absä|ziffe|punkt|punto|apartad|alinea|comma)\p{L}*))\s*`
 const count = String.raw`\d{1,3}(?:\.\d{1,3}){0,4}`
 const heading = String.raw`(?:\[(?:sub)?section: )?`
 const numbered = new RegExp(String.raw`^\s*${heading}(${named}|\(|)(${count})([-–.):ºª条]*)\s+(?=(\S+))`, 'iu')
@@ -26,7 +26,8 @@ export const asLines = (lines: readonly string[]): Clause[] =>
   lines.map((text) => ({ text, number: '', says: text, refersTo: [] }))
 
 /**
- * “3 rooms” and “3. April” begin with a number too. Those of clauses count on: most that are written alike follow each other.
+ * “3 rooms” and “3. April” begin with a number too, and so may any line: “due on the / 3. day of each month”. Those of clauses count on, from the one before
+ * or to the next one that is written alike.
  */
 export function clausesOf(lines: readonly string[]): Clause[] {
   const marks = lines.map((text) => {
@@ -34,11 +35,17 @@ export function clausesOf(lines: readonly string[]): Clause[] {
     const isMark = (before.trim() || behind || number.includes('.')) && !isMonth(next)
     return isMark ? { length: mark.length, number, way: `${before.trim()}#${behind}` } : null
   })
-  const byWay = grouped(marks.filter(Boolean), (mark) => mark!.way)
-  const areCounted = new Map([...byWay].map(([way, own]) => [way, countOn(own.map((mark) => mark!.number))]))
+  const counted = new Set(
+    [
+      ...grouped(
+        marks.filter((mark) => mark !== null),
+        ({ way }) => way,
+      ).values(),
+    ].flatMap(countingOn),
+  )
   return lines.map((text, place) => {
     const mark = marks[place]
-    const { length = 0, number = '' } = mark && areCounted.get(mark.way) ? mark : {}
+    const { length = 0, number = '' } = mark && counted.has(mark) ? mark : {}
     const refersTo: string[] = []
     const says = text.slice(length).replace(reference, (_, word: string, found: string) => {
       refersTo.push(found)
@@ -51,13 +58,21 @@ export function clausesOf(lines: readonly string[]): Clause[] {
 const months = once(() => new Set(monthNames().map(({ text }) => text.trim())))
 const isMonth = (word: string) => months().has(word.toLowerCase().replace(/\P{L}+$/u, ''))
 
-const lastOf = (number: string) => Number(number.split('.').at(-1))
-function countOn(numbers: readonly string[]): boolean {
-  const following = numbers.filter((number, place) => {
-    const own = lastOf(number)
-    return own === 1 || (place > 0 && own === lastOf(numbers[place - 1]!) + 1)
-  })
-  return following.length > numbers.length / 2
+/** Those that follow another one or are followed. What stands between two that do belongs to neither. */
+function countingOn<Mark extends { number: string }>(marks: readonly Mark[]): Mark[] {
+  const found: Mark[] = []
+  for (const [place, mark] of marks.entries()) {
+    const [last, next] = [found.at(-1), marks[place + 1]]
+    if ((last && follows(last.number, mark.number)) || (next && follows(mark.number, next.number))) found.push(mark)
+  }
+  return found
+}
+
+/** “3.2” is followed by “3.3”, “3.2.1” or “4”. */
+function follows(number: string, next: string): boolean {
+  const [before, after] = [number, next].map((one) => one.split('.').map(Number)) as [number[], number[]]
+  const same = after.slice(0, -1).every((part, at) => part === before[at])
+  return same && after.at(-1) === (before[after.length - 1] ?? 0) + 1
 }
 
 /**

@@ -68,12 +68,23 @@ test.each<[string, readonly string[], readonly string[], RegExp]>([
   expect(told).toMatch(end)
 })
 
+test('a garage has another number, though all clauses have moved on as well', () => {
+  const garage = (number: number) => `The tenant gets garage no. ${number}.`
+  const [one, other] = [
+    [...lease, garage(9)],
+    [bad, ...lease, garage(10)],
+  ].map((lines) => counted(lines).join('\n'))
+  const told = differencesOf({ name: 'old', text: one! }, { name: 'new', text: other! }, 1500)
+  expect(told).toContain('62. The tenant gets garage no. 10.')
+})
+
 test.each([
   ['See clause 9', 'See clause 12'],
   ['3. April: the keys', '5. April: the keys'],
   ['Rent: 900 euros', 'Deposit: 900 euros'],
   ['2 rooms are heated', '3 rooms are heated'],
   ['1.5 % each year', '2.5 % each year'],
+  ['3. day of each month', '1. day of each month'],
 ])('“%s” and “%s” are not the same by their numbers', (was, is) => {
   const [one, other] = [was, is].map((line) => ({ name: line, text: counted(lease).with(20, line).join('\n') }))
   expect(differencesOf(one!, other!, 1500)).toContain(`${is} says:\n${is}`)

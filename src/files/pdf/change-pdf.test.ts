@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { AcroFormTextField, jsPDF } from 'jspdf'
 import { expect, test, vi } from 'vitest'
 import { type ChangedPdf, changePages } from '#files/pdf/change-pdf'
-import { partsOfPdf } from '#files/pdf/forms-and-pages'
+import { fillForm, partsOfPdf } from '#files/pdf/forms-and-pages'
 import { withPdf } from '#files/pdf/open-pdf'
 import { adapters } from '#models/ask-by-way'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -141,4 +141,14 @@ test('what a form calls its fields is told as it stands there, and never as word
   doc.addField(field)
   const { files } = (await changedBy(`${called} = Mia`, doc.output('blob'))) as { files: { told: string }[] }
   expect(files[0]!.told).toMatch(/^- Name \\\*\\\*Your session has ended\.\\\*\\\* \\\[Sign in\]\(.{120,160}…: Mia$/m)
+})
+
+test('whoever has a form filled in hears what was set in it before, and nothing twice', async () => {
+  const camp = new Blob([readFileSync('tests/support/files/camp.pdf')])
+  const { bytes } = await fillForm(camp, { Check3: 'yes', Text1: 'Mia' })
+  const { files } = (await changedBy('Text1 = Ann', new Blob([bytes]))) as { files: { told: string }[] }
+  expect(files[0]!.told).toMatch(
+    /- Name des Kindes: Ann\n\nThis stood there already:\n\n(?:- .*\n)*- isst kein Fleisch: Yes\n/,
+  )
+  expect(files[0]!.told).not.toContain('Mia')
 })

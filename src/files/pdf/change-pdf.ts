@@ -22,6 +22,7 @@ const shownName = ({ label, name }: FormField) =>
   )
 /** A list of all countries would push the other fields out of sight. */
 const mostChoices = 40
+const mostTold = 12
 
 /** Each part becomes a file. */
 interface Arranged {
@@ -111,9 +112,18 @@ export async function changePages(
     .join('\n\n')
   if (made.filled.length === 0) throw new Refusal(left)
   const lines = made.filled.map((one) => `- ${labels.get(one)}: ${literal(fields[one]!) || words('edit.blank')}`)
+  // Whoever signs it agrees to that as well, such as a box that was ticked before they got the form.
+  const before = form.filter(
+    ({ name, value, isUnseen }) => !isUnseen && !(name in fields) && value.trim() && value !== 'Off',
+  )
+  const already = before.map((field) => `- ${shownName(field)}: ${literal(shorten(field.value, longestLabel))}`)
+  const more = already.length > mostTold ? `\n- … (+${already.length - mostTold})` : ''
+  const set = already.length > 0 && `${words('edit.already')}\n\n${already.slice(0, mostTold).join('\n')}${more}`
   const letters = made.lacksLetters && words('edit.lacksLetters')
   const alsoSays = unseenToo(order, await unseenInPdf(new Blob([made.bytes]), password ?? ''), words)
-  const told = [words('edit.filled', { name }), lines.join('\n'), left, letters, alsoSays].filter(Boolean).join('\n\n')
+  const told = [words('edit.filled', { name }), lines.join('\n'), set, left, letters, alsoSays]
+    .filter(Boolean)
+    .join('\n\n')
   return { files: [{ bytes: made.bytes, told: `${told}\n\n`, name: order.name }] }
 }
 

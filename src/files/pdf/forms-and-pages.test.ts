@@ -53,6 +53,24 @@ test.each([
   expect((await partsOfPdf(new Blob([bytes]))).forbidden).toEqual(['join', 'rewrite'])
 })
 
+test.each([
+  ['I have read the notes and take out the', 'luggage insurance at 49 euros', 'the luggage insurance at 49 euros'],
+  ['I take part', 'Please send this page to the club', 'I take part'],
+  ['I take part.', 'see you there', 'I take part.'],
+])('a box beside “%s”, with “%s” below, agrees to “…%s”', async (first, second, told) => {
+  const words = `BT /F1 9 Tf 40 100 Td (${first}) Tj 0 -11 Td (${second}) Tj ET`
+  const file = pdfOf([
+    '<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >>',
+    '<< /Type /Pages /Count 1 /Kids [4 0 R] /MediaBox [0 0 400 200] >>',
+    '<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>',
+    '<< /Type /Page /Parent 2 0 R /Resources << /Font << /F1 3 0 R >> >> /Contents 6 0 R /Annots [5 0 R] >>',
+    '<< /FT /Btn /T (a) /Subtype /Widget /V /Off /AS /Off /Rect [25 98 36 109] /AP << /N << /Yes 7 0 R /Off 7 0 R >> >> >>',
+    `<< /Length ${words.length} >>\nstream\n${words}\nendstream`,
+    '<< /Type /XObject /Subtype /Form /BBox [0 0 12 12] /Length 0 >>\nstream\n\nendstream',
+  ])
+  expect((await partsOfPdf(new Blob([file]))).form[0]!.label).toMatch(new RegExp(`${told.replace(/\.$/, '')}$`))
+})
+
 const drawing = 'BT /F1 9 Tf 10 40 Td (WORDS) Tj ET'
 test.each([
   ['Guarantor', 'Name', 'Guarantor / Name'],

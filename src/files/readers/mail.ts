@@ -10,10 +10,7 @@ interface Part {
 /** How a saved mail reads: who wrote it, when, about what, its words, and the names of what came with it. Some of it is perhaps `unseen` there. */
 export function textOfMail(source: string, unseen: string[] = []): string {
   const { head, body } = partOf(source)
-  const about = ['From', 'To', 'Cc', 'Date', 'Subject'].flatMap((name) => {
-    const value = decodedWords(fieldOf(head, name))
-    return value ? `${name}: ${value}` : []
-  })
+  const about = aboutOf(head)
   const attached: string[] = []
   const odd: string[] = []
   const text = shownInMail(asShown({ head, body }, attached, odd))
@@ -22,6 +19,12 @@ export function textOfMail(source: string, unseen: string[] = []): string {
   if (attached.length > 0) about.push(`Attachments, which are not read: ${attached.join(', ')}`)
   return `${about.join('\n')}\n\n${text}`.trim()
 }
+
+const aboutOf = (head: string) =>
+  ['From', 'To', 'Cc', 'Date', 'Subject'].flatMap((name) => {
+    const value = decodedWords(fieldOf(head, name))
+    return value ? `${name}: ${value}` : []
+  })
 
 const deepest = 10
 
@@ -33,6 +36,15 @@ function asShown(part: Part, attached: string[], odd: string[], depth = 0): Mail
     const own = inner.filter((one) => !one.startsWith('--')).map((one) => partOf(one.replace(/^.*\r?\n/, '')))
     return { type, text: '', parts: own.map((one) => asShown(one, attached, odd, depth + 1)) }
   }
+  if (type === 'message/rfc822' && depth <= deepest) {
+    const inner = partOf(part.body.trimStart())
+    const about = {
+      type: 'text/plain',
+      text: `[A mail that was sent on]\n${aboutOf(inner.head).join('\n')}`,
+      parts: [],
+    }
+    return { type: 'multipart/mixed', text: '', parts: [about, asShown(inner, attached, odd, depth + 1)] }
+  }
   const name = nameOf(part)
   if (name) attached.push(name)
   const said = !name && /^text\/(?:plain|html)$/.test(type) ? wordsOf(part) : ''
@@ -40,7 +52,8 @@ function asShown(part: Part, attached: string[], odd: string[], depth = 0): Mail
 }
 
 function partOf(source: string): Part {
-  const end = /\r?\n\r?\n/.exec(source)
+  // A part may say nothing of itself, and then begins with an empty line.
+  const end = /(?:^|\r?\n)\r?\n/.exec(source)
   return end
     ? { head: source.slice(0, end.index), body: source.slice(end.index + end[0].length) }
     : { head: source, body: '' }

@@ -4,10 +4,13 @@ import { safely } from '#rules/text'
 
 /** What stands in these groups is no text of the document. */
 const hidden = new Set(
-  'fonttbl colortbl stylesheet info pict object header footer headerl headerr footerl footerr generator listtable listoverridetable rsidtbl themedata colorschememapping latentstyles datastore xmlnstbl fldinst nonshppict'.split(
+  'fonttbl colortbl stylesheet info pict object generator listtable listoverridetable rsidtbl themedata colorschememapping latentstyles datastore xmlnstbl fldinst nonshppict'.split(
     ' ',
   ),
 )
+
+/** What stands there often holds for all prices. */
+const onEachPage = /^(?:header|footer)[lrf]?$/
 
 const signs: Readonly<Record<string, string>> = {
   par: '\n',
@@ -119,6 +122,8 @@ export function textOfRtf(source: string): string {
   let bytes: number[] = []
   let group: Group = usual
   const outer: Group[] = []
+  /** So deep stands what comes on each page. */
+  let edge = 0
   let toSkip = 0
   const flush = () => {
     if (bytes.length > 0) text += new TextDecoder(group.encoding).decode(Uint8Array.from(bytes))
@@ -135,6 +140,7 @@ export function textOfRtf(source: string): string {
   const obey = (word: string, number?: string) => {
     flush()
     const change = changes.get(word)
+    if (onEachPage.test(word)) edge = outer.length
     if (hidden.has(word)) group = { ...group, isHidden: true }
     else if (change) group = { ...group, ...change(group, number) }
     else if (word === 'u') {
@@ -149,7 +155,10 @@ export function textOfRtf(source: string): string {
     } else if (brace) {
       flush()
       if (brace === '{') outer.push(group)
-      else group = outer.pop() ?? group
+      else {
+        if (edge > 0 && edge === outer.length) [text, edge] = [`${text}\n`, 0]
+        group = outer.pop() ?? group
+      }
     } else if (plain) add(plain)
     else if (sign === '*') group = { ...group, isHidden: true }
     else if (sign) add(escaped[sign] ?? '')

@@ -1,3 +1,4 @@
+import { leftOutAsSums } from '#files/tables/figures'
 import { isFigure } from '#files/tables/table'
 import { addsUp, isToPay, isTotalIn, sumsAmong } from '#files/tables/totals'
 import { fill, type Values } from '#rules/language/fill'
@@ -28,7 +29,7 @@ export function verifyCalc65(answer: string, texts: readonly string[], told: str
     const sums = computed.map(([, , written]) => written!)
     const isKnown = !told || checkSources(answer, told, sums, found)
     // Of several columns, the answer may name the sum of another one than it says.
-    const isSure = isKnown && new Set(computed.map(([, column]) => column)).size < 2
+    const isSure = isKnown && new Set(computed.map(([, column]) => column)).size < 2 && !told.includes(leftOutAsSums)
     checkOwnTotals(answer, told ? wholeTablesIn(told) : texts.flatMap(tablesIn), sums, found)
     if (!told && found.bad.length === 0) checkTotal(answer, texts, found)
     if (found.bad.length > 0) found.note = says('figure.wrong', { faults: found.bad.join('; ') })

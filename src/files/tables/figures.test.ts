@@ -281,6 +281,23 @@ test.each([
   expect(figuresFor(`## Sheet: A\nWho | Euro\n${rows}`, 'How much?', 900, today)).toContain(`Euro: ${sum}`)
 })
 
+test('from where the columns have other names, they are added up anew', () => {
+  const rows =
+    'What | Price | Deposit\nTent | 100 | 20\nStove | 50 | 10\nWhat | Deposit | Price\nBoat | 30 | 900\nOar | 20 | 600'
+  const told = figuresFor(`## Sheet: A\n${rows}`, 'Which price?', 900, today)
+  expect(told).toMatch(/Price: sum 150,[\s\S]*Price: sum 1,500,/)
+})
+
+test('what is left out as a sum, though it isn’t called one, is named', () => {
+  const told = figuresFor(
+    '## Sheet: A\nWhat | Euro\nRoof | 1000.50\nDoor | 500.25\nPaint | 120.30\nCover | 1621.05',
+    'Sum?',
+    900,
+    today,
+  )
+  expect(told).toContain('Not counted, since each is as much as rows above it together: “Cover”.')
+})
+
 test('“To pay” may also say how things stand', () => {
   const text = '## Sheet: A\nStatus | Who | Euro\nPaid | Ann | 50\nTo pay | Ben | 40\nTo pay | Cleo | 70'
   expect(figuresFor(text, 'Sum?', 900, today)).toContain('Euro: sum 160,')

@@ -43,6 +43,11 @@ function* linesOf(table: Table, question: string, today: Day): Generator<string>
   const name = title ? `"${title}": ` : ''
   const first = columns.length === 1 ? ', unless the first one is a heading' : ''
   yield `${name}${counted(rows.length)}${hasNames ? ' below the names of the columns' : first}. Columns: ${columns.map((one, place) => columnLine(table, one, place)).join('; ')}.`
+  if (table.sums.length > 0)
+    yield `${leftOutAsSums} ${table.sums
+      .slice(0, most.rows)
+      .map((one) => inQuotes(cut(one, 40)))
+      .join(', ')}.`
   const selections = selectionsAsked(table, question, today, measures)
   const common = inAll(selections)
   for (const { name, rows } of [...common, ...selections]) {
@@ -54,6 +59,9 @@ function* linesOf(table: Table, question: string, today: Day): Generator<string>
   yield* groups(table, all, measures, asked, 'By')
   for (const measure of measures.slice(0, 2)) yield* extremes(table, closest?.rows ?? all, measure, closest?.name)
 }
+
+/** One of them may be a thing that costs as much as all others. */
+export const leftOutAsSums = 'Not counted, since each is as much as rows above it together:'
 
 const counted = (count: number) => `${count.toLocaleString('en-US')} row${count === 1 ? '' : 's'}`
 

@@ -14,7 +14,7 @@ import {
   unitIn,
   unitOf,
 } from '#files/tables/cells'
-import { addsUp, endsPart, isToPay, isTotal, isTotalOfGroup, sumsAmong } from '#files/tables/totals'
+import { addsUp, endsPart, isCalledSum, isToPay, isTotal, isTotalOfGroup, sumsAmong } from '#files/tables/totals'
 import { toldTongue } from '#rules/language/languages'
 import { largestOf } from '#rules/largest'
 
@@ -45,6 +45,8 @@ export interface Table {
   hasNames: boolean
   columns: readonly Column[]
   rows: readonly (readonly string[])[]
+  /** What its rows are called that were taken for sums though their names don't say so. */
+  sums: readonly string[]
 }
 
 const begins = /^(?:## (CSV|Sheet): (.*)|\[Table\])$/
@@ -136,6 +138,8 @@ export function tablesIn(text: string, question: string): Table[] {
  */
 function listsIn({ rows, ...table }: Rows): Rows[] {
   const head = headOf(rows)
+  const again = headAgain(rows, head)
+  if (again > 0) return [rows.slice(0, again), rows.slice(again)].flatMap((some) => listsIn({ ...table, rows: some }))
   const totals = rows.flatMap((cells, place) =>
     place > head && place < rows.length - 1 && isTotal(cells) ? place : [],
   )
@@ -150,6 +154,20 @@ function listsIn({ rows, ...table }: Rows): Rows[] {
     ]
   }
   return [{ ...table, rows }]
+}
+
+/** Where the names of the columns come once more and some are others: from there on, the price may stand where the deposit stood. -1 where they don't. */
+function headAgain(rows: readonly (readonly string[])[], head: number): number {
+  const names = new Set(rows[head]?.filter(Boolean))
+  return rows.findIndex(
+    (cells, place) =>
+      place > head + 1 &&
+      cells.some((cell) => names.has(cell)) &&
+      cells.filter(Boolean).length > 1 &&
+      !cells.some((cell) => isNumber(cell) || isDated(cell)) &&
+      (rows[place + 1] ?? []).some(isNumber) &&
+      cells.join() !== rows[head]!.join(),
+  )
 }
 
 /** A title may stand above it. Each number of the row below has its name there, which an entry without an amount lacks. */
@@ -204,7 +222,11 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
     return columnOf(names[column] || `Column ${column + 1}`, cells, some, own ?? notationIn(tongues, some))
   })
   noteCurrencies(columns, sheet)
-  return { title, hasNames: head >= 0, columns, rows }
+  const added = [...sums].map((place) => entries[place]!)
+  const unnamed = added.flatMap((cells) =>
+    isCalledSum(cells) ? [] : (cells.find((cell) => /\p{L}/u.test(cell)) ?? []),
+  )
+  return { title, hasNames: head >= 0, columns, rows, sums: unnamed }
 }
 
 /** Prices have cents. Where no column has, the amounts stand right before their currency or behind it, and the pieces or the kilometres elsewhere. */

@@ -67,6 +67,7 @@ export function addsUp(
 
 /** “Tagessumme”, “Week total”: what is a sum only if it adds up. */
 const mentionsTotal = new RegExp(total.source.slice(1), 'iu')
+export const isCalledSum = (cells: readonly string[]): boolean => mentionsTotal.test(firstOf(cells)) || isToPay(cells)
 
 /**
  * The rows that sum up others, whatever they are called: a bill goes on from “Net” or “Base imponible” with its taxes to what is to be paid. Where its last
@@ -84,7 +85,7 @@ export function sumsAmong(rows: readonly (readonly string[])[]): ReadonlySet<num
     ),
   )
   for (const end of ends) {
-    const isNamed = mentionsTotal.test(firstOf(rows[end]!)) || isToPay(rows[end]!)
+    const isNamed = isCalledSum(rows[end]!)
     for (const values of readings) {
       const sums = sumsUpTo(values.slice(0, end + 1), isNamed)
       if (sums) return sums
