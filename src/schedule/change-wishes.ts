@@ -41,7 +41,7 @@ import { asMoved, moved, newTimeIn, onlyOnce } from '#schedule/move-reminder'
 import { leftOutOf } from '#schedule/one-day-of-series'
 import { ofSame } from '#schedule/reminder-said'
 import { reminderNamed } from '#schedule/reminders-here'
-import { create } from '#schedule/set-wishes'
+import { create, newReminder } from '#schedule/set-wishes'
 import { newTimeMeant } from '#schedule/time-of-model'
 import {
   asToldLast,
@@ -118,6 +118,7 @@ export const reminderThere: Wish = {
     const named = ([title = what]: readonly string[]) => ({ ...found, what: title })
     if (lately.length > 1) return { names: ['it'], there: lately, meant: named }
     const isKnown =
+      isStillUntimed(found, chat) ||
       isAllOf(name, '') ||
       (way === 'show' && isSpanAlone(name)) ||
       // "The braces on 20 September", of three that are called so: a model is only shown one of them.
@@ -214,6 +215,8 @@ export const reminderThere: Wish = {
     const isReplaced = beside.some(({ name }) => name === 'reminder')
     const given = asSaid(isReplaced ? told : asMoved(told, clause), clause, chat)
     const { way = '', what = '' } = given
+    if (isStillUntimed(given, chat))
+      return newReminder.order!({ what: lastSaid(chat)!.untimed!, time: given.time }, clause, chat)
     const ofAll = allMeant(given, clause)
     if (ofAll) return ordered(ofAll)
     const another = way === 'move' ? ofSame(withoutSigh(clause).split(/[,;.]\s/)[0]!, chat) : null
@@ -229,6 +232,13 @@ export const reminderThere: Wish = {
     return ofOne(given, time, clause, chat, areBoth)
   },
 }
+
+/** "When should I remind you?" – "Not now, at 7": many a model moves what isn't there yet. */
+const isStillUntimed = ({ way = '', what = '', time = '' }: Found, chat?: Chat): boolean =>
+  way.startsWith('move') &&
+  wholeTime(time) !== null &&
+  Boolean(lastSaid(chat)?.untimed) &&
+  findMeant(waitingOrCame().map(titled), nameOf(what)).length === 0
 
 const isLeftOut = (way: string) => way === 'pause' || way === 'skip once'
 

@@ -23,6 +23,8 @@ test.each([
     'the dentist is on Wednesday, tell me on Tuesday',
     'on Wednesday',
   ],
+  ['Monteur komt dinsdag om 8 uur', '2027-02-01', '2027-02-02', 'hij komt woensdag pas', 'komt woensdag om 8'],
+  ['Hydraulik przychodzi we wtorek o 8', '2027-02-01', '2027-02-02', 'jednak w srode', 'srode o 8'],
   ['Trip on 28 February', '2027-02-27', '2027-02-28', 'the trip is on 1 March', 'Trip on 1 March'],
 ])('“%s”, moved from %s to %s by “%s”, says “%s”', (text, old, now, message, wanted) =>
   expect(withDayMoved(text, at(old), at(now), message)).toContain(wanted),
@@ -33,6 +35,7 @@ test.each([
   ['Pay the rent, due on 5 February', '2027-02-04', '2027-02-03', 'remind me on the 3rd'],
   ['Dentist on Thursday', '2027-02-03', '2027-02-02', 'bitte schon am Dienstag, Mittwoch bin ich in London'],
   ['Dentist on Thursday', '2027-02-03', '2027-02-02', 'move the dentist reminder from Wednesday to Tuesday'],
+  ['Dinsdag vuilnis buiten', '2027-02-01', '2027-01-31', 'maandag ben ik weg, doe maar zondag'],
   ['Buy 9 eggs', '2027-02-08', '2027-02-10', 'on the 10th'],
   ['Bins go out every Monday', '2027-01-31', '2027-02-01', 'tuesday this week'],
   ['Concert on 9 February', '2027-02-08', '2027-02-08', 'the concert is at 9'],

@@ -1,6 +1,7 @@
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { addDays, DAY_MS, type Day, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
@@ -16,6 +17,7 @@ export function withDayMoved(text: string, old: number, now: number, message: st
   const [former, next] = [partsIn(old, userZone()), partsIn(now, userZone())]
   const shift = Math.round((startOf(next) - startOf(former)) / DAY_MS)
   const [own, ...others] = timesIn(text).filter(namesDay)
+  if (!own?.said.date && isUnlisted(text)) return withWeekdayElsewhere(text, former, shift, message)
   const span = own && text.slice(own.start, own.end)
   const day = span && dayOfList(span)
   if (!day || shift === 0 || others.length > 0 || Math.abs(day.from - old) > longestAhead) return text
@@ -33,6 +35,22 @@ export function withDayMoved(text: string, old: number, now: number, message: st
     : text
 }
 const longestAhead = 15 * DAY_MS
+
+/** "Monteur komt dinsdag", once "hij komt woensdag pas": the platform knows what the days are called where no list does. */
+function withWeekdayElsewhere(text: string, former: Day, shift: number, message: string): string {
+  const form = new Intl.DateTimeFormat(toldTongue(text) ?? 'en', { weekday: 'long', timeZone: 'UTC' })
+  // "Środa" is "w środę".
+  const stems = sundayToSaturday.map((day) => folded(form.format(day)).slice(0, -1))
+  const dayOf = (word: string) =>
+    stems.findIndex((stem) => folded(word).startsWith(stem) && word.length <= stem.length + 1)
+  const [own, ...others] = (text.match(/\p{L}+/gu) ?? []).filter((word) => dayOf(word) >= 0)
+  if (!own || others.length > 0) return text
+  const then = (((dayOf(own) + shift) % 7) + 7) % 7
+  const said = (message.match(/\p{L}+/gu) ?? []).find((word) => dayOf(word) === then)
+  // "Maandag ben ik weg, doe maar zondag" says why the reminder leaves its day.
+  return said && then !== weekdayOf(former) % 7 ? text.replace(own, said) : text
+}
+const sundayToSaturday = [1, 2, 3, 4, 5, 6, 7].map((day) => Date.UTC(2023, 0, day))
 
 const names = (message: string, day: Day): boolean =>
   new RegExp(`(?<![\\d:.,/-])0?${day.d}(?![\\d:]|[.,]\\d|\\s?h(?!\\p{L}))`, 'iu').test(message) ||

@@ -10,6 +10,8 @@ test.each([
   ['Dentist at 9:15, leave now', '9:15', '10:15', 'the dentist moved to 10:15', 'Dentist at 10:15, leave now'],
   ['Zahnarzt um 9:15', '9:15', '14:00', 'Der Zahnarzt ist jetzt um 14 Uhr', 'Zahnarzt um 14'],
   ['Riunione con Paola, 15:00', '15:00', '16:00', 'Paola ha spostato la riunione alle 16', 'Riunione con Paola, 16:00'],
+  ['Vet at 16:45', '16:15', '16:50', 'vet rang its 20 past 5 now', 'Vet at 17:20'],
+  ['Smear test at 9:10', '8:30', '10:00', "they rang, it's twenty to 11", 'Smear test at 10:40'],
   ['Dentist at 10', '9:00', '10:00', 'dentist is at 11 now', 'Dentist at 11'],
   ['Emma swimming at 4pm', '15:00', '16:00', "emma's swimming is at 5pm", 'Emma swimming at 5pm'],
   ['Emma swimming at 4pm', '15:00', '16:00', "emma's swimming is at 5", 'Emma swimming at 5pm'],

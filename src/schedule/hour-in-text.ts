@@ -161,7 +161,7 @@ function inFigures(message: string, time: number): string | undefined {
     ({ said: { clock } }) =>
       clock && (minutesOf(clock) === time || (clock.h <= 12 && isSameOnDial(minutesOf(clock), time))),
   )
-  return isSaid ? `${twoDigits(Math.floor(time / 60))}:${twoDigits(time % 60)}` : undefined
+  return isSaid ? `${Math.floor(time / 60)}:${twoDigits(time % 60)}` : undefined
 }
 
 /**

@@ -96,8 +96,11 @@ export function asToldLast(name: string, way: string, clause: string, chat?: Cha
   const last = spokenOf(chat)
   const isLast = !isNamed(name, clause) && !isThere && !last?.done && !isRatherOther(name, last)
   const hasCome = last?.delivered || (last?.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now()
-  return (isLast && (hasCome || !endsOne.test(way)) && last?.localId) || name
+  // "No more gym until January" leaves out none of Lou's calls: that one came once, and is over.
+  const isOver = name !== '' && leavesOut.test(way) && hasCome && isOnce(last?.rule)
+  return (isLast && !isOver && (hasCome || !endsOne.test(way)) && last?.localId) || name
 }
+const leavesOut = /^(?:skip|pause)/
 const endsOne = /^(?:done|skip|delete)/
 
 /** "Maths homework" is as much "Do my maths hw" as the French homework that was spoken of last. */

@@ -219,12 +219,12 @@ const oncePer =
 /** "On each of those days", "on the other days" and "every school day": whoever has given the rule knows which they are, and names them. */
 const eachOfThose = new RegExp(
   `(?<!\\p{L})(?:${[
-    '(?:each|every)(?: one)? of (?:those|these|them)(?: days)?|the (?:other|remaining) days|(?:each|every) (?:(?:school|work|working|business|market) ?day|(?:school|work|single) (?:day|night|evening|morning))',
-    'jede[mnrs]? (?:dieser|von diesen)(?: tagen?)?|(?:den|die|allen) (?:ander|übrig|restlich)e?n tagen?|jeden (?:schul|kita|arbeits|werk|markt)tag|jeden einzelnen (?:tag|abend|morgen)',
-    'cada un[oa] de (?:es[oa]s|est[oa]s|ell[oa]s)(?: d[ií]as)?|los (?:otros|demás) días|(?:cada día|todos los días) (?:de (?:cole|colegio|escuela|clase|trabajo)|lectivos?|laborables?)',
-    "chacun de ces(?: jours)?|les autres jours|(?:chaque jour|tous les jours) (?:d['’]école|de classe|de travail|ouvrés?)",
-    '(?:ognuno|ciascuno) di que(?:i|sti)(?: giorni)?|gli altri giorni|(?:ogni giorno|tutti i giorni) di (?:scuola|lavoro)',
-    'cada um d(?:esses|estes)(?: dias)?|n?os outros dias|(?:cada dia|todos os dias) de (?:escola|aulas?|trabalho)',
+    '(?:each|every)(?: one)? of (?:those|these|them)(?: days)?|the (?:other|remaining) days|(?:each|every) (?:(?:school|work|working|business|market) ?day|(?:school|work|single) (?:day|night|evening|morning))|(?:school|work|working|business|market) ?days',
+    'jede[mnrs]? (?:dieser|von diesen)(?: tagen?)?|(?:den|die|allen) (?:ander|übrig|restlich)e?n tagen?|jeden (?:schul|kita|arbeits|werk|markt)tag|(?:schul|kita|arbeits|werk|markt)tagen?|jeden einzelnen (?:tag|abend|morgen)',
+    'cada un[oa] de (?:es[oa]s|est[oa]s|ell[oa]s)(?: d[ií]as)?|los (?:otros|demás) días|(?:cada día|(?:todos )?los d[ií]as) (?:de (?:cole|colegio|escuela|clase|trabajo)|lectivos?|laborables?)',
+    "chacun de ces(?: jours)?|les autres jours|(?:chaque jour|(?:tous )?les jours) (?:d['’]école|de classe|de travail|ouvrés?)",
+    '(?:ognuno|ciascuno) di que(?:i|sti)(?: giorni)?|gli altri giorni|(?:ogni giorno|(?:tutti i|nei) giorni) di (?:scuola|lavoro)',
+    'cada um d(?:esses|estes)(?: dias)?|n?os outros dias|(?:cada dia|(?:todos os|n?os) dias) de (?:escola|aulas?|trabalho)',
   ].join('|')})(?!\\p{L})`,
   'giu',
 )

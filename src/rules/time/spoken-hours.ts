@@ -208,7 +208,13 @@ function hourIn(reader: Reader, lead: number | null): Hour | null {
   }
   const h = number(reader)
   if (h === null) return null
-  return (lead !== null && before === null && nearHour(reader, h)) || { h, before }
+  return ((lead !== null || isOfDial(reader)) && before === null && nearHour(reader, h)) || { h, before }
+}
+
+/** "It's 20 past 5 now" and "it's twenty to eleven" need no "at". "Ten to twelve people" are guests. */
+function isOfDial({ pieces, at }: Reader): boolean {
+  const form = pieces[at]?.form
+  return form === 'past' || (form === 'to' && /^(?:it['’]?s|s|is)$/.test(pieces[at - 2]?.form ?? ''))
 }
 
 /** "six o'clock", "las seis y media", "6 Uhr 15", "6 pm". `isTold`: nobody would take it for a mere number. */
@@ -224,7 +230,7 @@ function withWhatFollows(reader: Reader, hour: Hour, isLed: boolean): { clock: C
   // "6 Uhr 15" is read from a timetable.
   const isExact = hour.isExact || isNamed || h > 12 || h === 0 || (isHour && alone !== null)
   const clock = { h: Math.floor(all / 60) + toHalf(h, half), mi: ((all % 60) + 60) % 60, isExact, isNamed }
-  return { clock, isTold: before !== null || isHour || isNamed }
+  return { clock, isTold: before !== null || hour.after !== undefined || isHour || isNamed }
 }
 
 /** "De 22 de junho a 6 de julho" */
