@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { namesPressure, pressureMended } from '#memory/log/blood-pressure'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/log/life-log'
-import { numberIn, sharedWords } from '#memory/log/life-sums'
+import { numberIn, sharedNumbers, sharedWords } from '#memory/log/life-sums'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { amountsIn, namesUnit, numberWords } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
@@ -44,7 +44,8 @@ export function entryNamedIn(what: string, clause: string): LifeEntry | undefine
   const isMeasure = (entry: LifeEntry, word: string) => entry.kind === 'health' && metricNamed(word) === entry.metric
   const isSo = (entry: LifeEntry) => {
     const telling = name.filter((word) => !isMeasure(entry, word))
-    return sharedWords(telling.join(' '), nameOf(entry)) === telling.length
+    const called = telling.join(' ')
+    return sharedWords(called, nameOf(entry)) + sharedNumbers(called, nameOf(entry)) === telling.length
   }
   const named = name.length > 0 ? latestEntries().filter(isSo) : []
   return entryCalled(`${what} ${clause}`, named.length > 0 ? named : undefined)
@@ -64,6 +65,7 @@ export function entryCalled(text: string, among: readonly LifeEntry[] = latestEn
     return (
       // "The coffee" is "coffee" rather than "toast and coffee".
       2 * shared +
+      sharedNumbers(name.join(' '), text) +
       Number(shared > 0 && shared === name.length) +
       2 * Number(entry.kind === 'health' && entry.metric === metric) +
       (old.has(numberIn(entry)) ? 4 : Number(numbers.has(numberIn(entry)))) -

@@ -12,6 +12,7 @@ import {
   nameOf,
   noteOf,
   numberIn,
+  sharedNumbers,
   sharedWords,
   speaksOf,
   sumsOf,
@@ -62,13 +63,13 @@ export function answerFrom(
   const like = inTime.filter((entry) => isMeant(entry, metric, about, unit) || picked.includes(entry.id))
   // "Tyler wet the bed" is none of Tyler's nosebleeds.
   const isCalledSo = (entry: LifeEntry) =>
-    'metric' in entry && sharedWords(about, entry.metric) === about.split(' ').length
+    'metric' in entry && sharedAll(about, entry.metric) === about.split(' ').length
   const called = metric || picked.length > 0 ? [] : like.filter(isCalledSo)
   const all = called.length > 0 ? called : like
   const isNamed = (entry: LifeEntry) =>
     speaksOf(entry.note, about) || isBareFigure(entry, about) || picked.includes(entry.id)
   const named = metric && about ? all.filter(isNamed) : []
-  const narrow = named.some(isState) ? bestNamed(named, about) : named
+  const narrow = named.some(isState) || /\d/.test(about) ? bestNamed(named, about) : named
   const found = narrow.length > 0 ? narrow : all
   const without = leftOut && entries.some(isLeftOut) ? ` (${leftOut.said})` : ''
   if (found.length === 0) return says('log.noneOf', { name: name + without, small: name.toLowerCase() + without, when })
@@ -122,15 +123,19 @@ function hourOf({ date, ts }: LifeEntry): string {
 
 /** "Before breakfast" is none of those after it. What is summed up, as "coffee and cake", may be any of them. */
 function bestNamed(entries: readonly LifeEntry[], about: string): LifeEntry[] {
-  const most = Math.max(...entries.map(({ note }) => sharedWords(about, note)))
-  return entries.filter(({ note }) => sharedWords(about, note) === most)
+  const most = Math.max(...entries.map(({ note }) => sharedAll(about, note)))
+  return entries.filter(({ note }) => sharedAll(about, note) === most)
 }
+
+const sharedAll = (name: string, text: string) => sharedWords(name, text) + sharedNumbers(name, text)
 
 /** "How long did I sleep?" leaves out what Nina slept, and "How long did Nina sleep?" all else. */
 function ofWhom(entries: readonly LifeEntry[], about: string): readonly LifeEntry[] {
   // "Mrs Hall" is none of Mrs Webb.
   const name = about.replace(eachTitle, ' ')
-  const named = name.trim() ? entries.filter(({ of }) => of && speaksOf(of, name)) : []
+  const ofName = name.trim() ? entries.filter(({ of }) => of && speaksOf(of, name)) : []
+  const ofNumber = ofName.filter(({ of = '' }) => sharedNumbers(name, of) > 0)
+  const named = ofNumber.length > 0 ? ofNumber : ofName
   // Of "what's dad's pulse" the user's own is no answer, while "lunch with dad" was paid by them.
   // "Pani" is a lady in Polish, and in Italian the bread that was sold.
   const isCalledSo = ({ metric }: { metric: string }) => sharedWords(about, metric) === about.split(' ').length

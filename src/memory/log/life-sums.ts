@@ -195,6 +195,13 @@ export function sharedWords(name: string, text: string): number {
   return wordsOf(name).filter((word) => there.some((other) => isAlike(word, other))).length
 }
 
+/** The same of small numbers that stand in a name: "hive 3" is none of "hive 5". */
+export function sharedNumbers(name: string, text: string): number {
+  const there: readonly string[] = text.match(smallNumbers) ?? []
+  return (name.match(smallNumbers) ?? []).filter((number) => there.includes(number)).length
+}
+const smallNumbers = /(?<![\p{L}\d]|\d[.,:])\d{1,2}(?![\d:%]|[.,]\d)/gu
+
 function isAlike(one: string, other: string): boolean {
   const [short, long] = one.length <= other.length ? [one, other] : [other, one]
   const same = Math.max(3, Math.ceil(short.length * 0.75))

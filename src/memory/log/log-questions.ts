@@ -2,13 +2,13 @@ import { timeSays } from '#core/when'
 import { namesPressure } from '#memory/log/blood-pressure'
 import { doneOnce } from '#memory/log/done-once'
 import { isOfMetric, type LifeQuestion } from '#memory/log/life-answers'
-import { lifeLog98List } from '#memory/log/life-log'
-import { sharedWords, speaksOf } from '#memory/log/life-sums'
+import { type LifeEntry, lifeLog98List } from '#memory/log/life-log'
+import { sharedNumbers, sharedWords, speaksOf } from '#memory/log/life-sums'
 import { withMeasure } from '#memory/log/log-as-written'
 import { logOrder, longest, night, today } from '#memory/log/log-words'
 import { beside, wordsFor } from '#memory/notes/rest-of-sentence'
 import { amountsIn, namesUnit, numberWords, unitNamed } from '#rules/records/amounts'
-import { metricNamed, moneyMeasures } from '#rules/records/measures'
+import { measureOf, metricNamed, moneyMeasures } from '#rules/records/measures'
 import { withoutDaysBetween } from '#rules/time/days-between'
 import { isWithin, periodIn, saysSince, withoutPeriods } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
@@ -106,7 +106,7 @@ const isFor = new RegExp(
 
 /** "Spending in the last 7 days" has nothing to write down, and "82 kg" has it for who has said "I weigh 82 kg". */
 export function isSum(written: string, message: string = ''): boolean {
-  if (logQuestion(written) !== null) return true
+  if (logQuestion(written) !== null || (isQuestion(message) && entryOfNumber(written))) return true
   // "Spent between Dec 1 and Dec 9" tells of no 1 and 9 dollars.
   const rest = withoutDaysBetween(written)
   return (
@@ -115,6 +115,19 @@ export function isSum(written: string, message: string = ''): boolean {
     !(amountsIn(rest).length > 0 && message !== written && logOrder(message) !== null)
   )
 }
+
+/** "What was hive 5?": the number belongs to the name of what was weighed, and is nothing to be written down. */
+function entryOfNumber(written: string): LifeEntry | undefined {
+  const words = written.match(/[\p{L}\d]+/gu) ?? []
+  const isSo = (entry: LifeEntry) => {
+    const name = [entry.of, entry.kind === 'health' && entry.metric, entry.note].filter(Boolean).join(' ')
+    return (
+      sharedNumbers(written, name) > 0 && words.every((word) => sharedWords(word, name) + sharedNumbers(word, name))
+    )
+  }
+  return lifeLog98List().findLast(isSo)
+}
+
 const stretch = new RegExp(
   `(?:(\\d+)\\s?|(?<!\\p{L})(\\p{L}+)\\s)(?:(?:${sayingOf('spans')})(?!\\p{L})|${signsOf('spans')})`,
   'giu',
@@ -130,7 +143,13 @@ const withoutStretch = (text: string): string =>
  * that name may be what money was spent on.
  */
 export function questionAsWritten(written: string, message: string, spoken: string = message): LifeQuestion {
-  const named = measureKept(written)
+  const numbered = entryOfNumber(written)
+  if (numbered) {
+    const metric = numbered.kind === 'budget' ? 'budget' : measureOf(numbered.metric) ? numbered.metric : ''
+    return { metric, about: written, period: periodIn(message, today(), timeSays(spoken)), ...howOf(message) }
+  }
+  // "Kosten für das Rad" speaks of no cycling.
+  const named = ofCosts.test(written) ? 'budget' : measureKept(written)
   const about = aboutOf(withoutLeftOut(written, named), named)
   const ofMoney = named ? '' : moneySpokenOf(about)
   const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(spoken)) ?? [])
@@ -139,6 +158,8 @@ export function questionAsWritten(written: string, message: string, spoken: stri
   const more = { ...(unit && { unit }), ...leftOutIn(both, named), ...howOf(both) }
   return { metric: named || ofMoney, about, period, ...more }
 }
+
+const ofCosts = saying('costsOf')
 
 /** "My blood pressure and sugar in May" wants both. Of "spent on bikes and running shoes", money alone was meant. */
 export function questionsIn(question: LifeQuestion, text: string, message = text): LifeQuestion[] {

@@ -171,8 +171,10 @@ function isNoCount(what: string, { entries }: LogOrder): boolean {
   const { kind, metric = '', unit } = entries[0] ?? {}
   // "That's 24 each, log it": of what, a model knows.
   const isOfBefore = /^that['’]?s(?!\p{L})/iu.test(what) || is(said(what).pieces[0], 'it', 'these')
-  const isStory = !/^\d/.test(what) && (isOfBefore || metric.split(' ').length > mostInName)
-  return kind === 'health' && !LIFE98_METRICS.has(metric) && !unit && (isStory || /\p{L}.*\s\d+\W*$/u.test(what))
+  const isLong = !/^\d/.test(what) && metric.split(' ').length > mostInName
+  const isStory = isLong || (!/^\d/.test(what) && isOfBefore)
+  const isOfUnit = unit ? isLong : isStory || /\p{L}.*\s\d+\W*$/u.test(what)
+  return kind === 'health' && !LIFE98_METRICS.has(metric) && isOfUnit
 }
 const mostInName = 4
 

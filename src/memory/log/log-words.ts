@@ -12,6 +12,7 @@ import { inFigures } from '#rules/records/spoken-numbers'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, nightBefore, withoutDates } from '#rules/time/periods'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
+import { says } from '#wishes/said'
 
 /** "I ran 10 km today, log it": what needs no model to be understood. What is asked of the log reads `log-questions.ts`. */
 
@@ -84,9 +85,19 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   if (own.length > 0) return { isOrdered, entries: ofMeasures(counted, own, written) }
   const [only, ...others] = readings
   const isPlain = written || said.search(logIt) >= 0
-  if (only && others.length > 0) return isPlain ? ofSeveral(counted.text, readings, isOrdered) : null
-  const entry = only && ofOne(counted, only, { label, written, isPlain })
+  const isNamed = others.length === 1 && isNumberOfName(counted.text, only!, others[0]!)
+  if (only && others.length > 0 && !isNamed) return isPlain ? ofSeveral(counted.text, readings, isOrdered) : null
+  const entry = only && ofOne(counted, others[0] ?? only, { label, written, isPlain })
   return entry ? { isOrdered, entries: [entry] } : null
+}
+
+/** "Flat 2 gas 4410", "tank 1 24.5 °C" count one thing each, and "push-ups 30 squats 40" two. */
+function isNumberOfName(text: string, { amount: number }: Reading, { amount }: Reading): boolean {
+  const isSmall = Number.isInteger(number.value) && number.value < 100 && !number.unit
+  const isFigure = amount.unit !== '' || amount.value >= 100 || !Number.isInteger(amount.value)
+  const isBehindName = /^\s*\p{L}+(?: \p{L}+)?\s$/u.test(text.slice(0, number.start))
+  const between = text.slice(number.end, amount.start)
+  return isSmall && isFigure && isBehindName && /^:?\s(?:\p{L}+:?\s){0,3}$/u.test(between) && !says(between, 'and')
 }
 
 /** "My savings account is GB29 NWBK 6016 …" counts nothing. */

@@ -11,7 +11,7 @@ const ofThird =
   hat|ist|schlief|schläft|lief|läuft|wog|wiegt|schwamm|ha|durmió|duerme|corrió|corre|pesa|pesó|caminó|nadó|gastó|ganó|ahorró|
   a|est|s'est|dort|pèse|pesait|è|dorme|dormiu|correu|pesou|andou|nadou|gastou|ganhou`.replace(/\s+/g, '')
 const subject = new RegExp(
-  `^\\s*(?:that |dass |que |che )?(\\p{L}[\\p{L}'-]*(?: \\p{L}[\\p{L}'-]*){0,2}?)\\s(?:${ofThird})(?!\\p{L})`,
+  `^\\s*(?:that |dass |que |che )?(\\p{L}[\\p{L}'-]*(?: \\p{L}[\\p{L}'-]*){0,2}?(?: \\d{1,2})?)\\s(?:${ofThird})(?!\\p{L})`,
   'iu',
 )
 /** "Dass Nina 5 Stunden geschlafen hat" */

@@ -1,3 +1,4 @@
+import { literal } from '#rules/language/literal'
 import { listed } from '#rules/phrases'
 import { money } from '#rules/records/markets'
 import { inFiguresWithPlaces } from '#rules/records/spoken-numbers'
@@ -159,7 +160,9 @@ const spelt = Array.from(numberWords.keys())
   .sort((one, other) => other.length - one.length)
   .join('|')
 const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹₺₩₽₴]|(?<!\d\s?)(?:eur|usd|gbp|chf|sek|nok|dkk|pln|kr|rs|tl)\.?(?=\s?\d))?\s?`
-const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?`
+/** "2 350 kr", "1 250,50 €", "12 400 pas". Of "2 200 g steaks" nobody knows that. */
+const inGroups = String.raw`\d{1,3}(?:[ \u00A0\u202F]\d{3})+(?:[.,]\d\d)?(?=\s?(?:${[...moneyNames.map(([name]) => name), ...listed(units.get('steps')!.words)].map(literal).join('|')})(?!\p{L}))`
+const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>${inGroups}|\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
 const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
@@ -247,7 +250,7 @@ export const writtenNumber = /(?:(?<![\p{L}\p{N}.,])[.,])?\d(?:[\d.,']*\d)?/gu
 
 /** "10.000" and "1,000" are thousands, "7,5", "0.125" and ".125" parts of one. */
 export function numberOf(written: string): number {
-  const text = written.replace(/['’]/g, '')
+  const text = written.replace(/['’\s]/g, '')
   const last = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','))
   if (last < 0) return Number(text)
   const [whole, rest] = [text.slice(0, last), text.slice(last + 1)]

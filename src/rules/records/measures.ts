@@ -104,7 +104,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       words: words(
         `earned, earn, earnings, got paid, get paid, was paid, paid me, paid us, pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé, ma payé, mont payé,
         mi ha pagato, mi hanno pagato, me pagou, me pagaram, incassati, guadagnati, verdient, verdiene, verdienst, eingenommen, gané, ganado, cobré, gagné, guadagnato,
-        incassato, ganhei, ${received}`,
+        incassato, ganhei, verdiend, tjänade, tjänat, tjänt, zarobione, zarobiony, zarobek, zarobiłam, zarobiłem, zarobilam, zarobilem, ${received}`,
         '赚|挣|收入|工资|营业额|収入|給料|売上|заработал|выручка|зарплата',
       ),
     },
@@ -315,7 +315,7 @@ const tookIn =
 /** Who keeps it gets it, unless it is said whom it goes to. */
 const eitherWay = words(
   `wages, tips, pocket money, allowance, birthday money, christmas money, trinkgelder, taschengeld, lohn, propinas, paga semanal, pourboires, argent de poche,
-  mance, paghetta, gorjetas, mesada`,
+  mance, paghetta, gorjetas, mesada, fooi, fooien, dricks, napiwek, napiwki, napiwków`,
   '零花钱|小费|お小遣い',
 )
 const givesAway = words(

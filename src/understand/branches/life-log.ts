@@ -123,7 +123,10 @@ async function pickedFor(question: LifeQuestion, { chat, said }: Asked): Promise
   // Whoever writes in two languages may have logged "gasolina", and asks for the fuel.
   const typed = wordsOfUser(chat.messages).slice(-mostWeighed)
   const isOtherTongue = !navigator.language.startsWith(tongue) || typed.some((one) => tongueOf(one, tongue) !== tongue)
-  const spent = spentThen(lifeLog98List(), question, isOtherTongue).slice(-mostWeighed)
+  // "What has this thing cost me?": "van" is the model's own word for it, and whoever has read the talk knows that the fan was for it, too.
+  const latest = typed.at(-1) ?? ''
+  const isUnsaid = wordsShared(question.about, latest) === 0 && !is(saidOf(latest).pieces[0], 'and')
+  const spent = spentThen(lifeLog98List(), question, isOtherTongue || isUnsaid).slice(-mostWeighed)
   const { meant } = await thoseMeant(chat, question.about, spent, (entry) => lineOf(entry, said))
   const names = countedOtherwise(lifeLog98List(), question, tongue, isOtherTongue)
   const { meant: same } = await thoseMeant(chat, question.about, names, begunLarge)

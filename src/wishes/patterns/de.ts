@@ -411,6 +411,7 @@ export const de = {
   gatherings: /treffen|telefonat/u,
   aimsTo: /ich werde|(?:ich )?(?:will|möchte|brauche?)/u,
   byThen: /bis/u,
+  costsOf: /kosten/u,
   asExpense: /als (?:ausgaben?|einnahmen?|kosten)/u,
   untilThen: /bis(?: zum| einschließlich)?/u,
   todayAndTomorrow: /heute und morgen/u,

@@ -547,6 +547,8 @@ export const en = {
     /i(?:['’]d| would)? (?:like|love|hope|plan) to|(?:i )?(?:need|want)(?: to)?|i(?:['’]m| am) going to|my (?:new )?goal is to/u,
   // Before the day by which a goal is to be reached
   byThen: /by|until|['’]?till?|before/u,
+  // “Boat costs”, to be summed up
+  costsOf: /costs?/u,
   asExpense: /as (?:an )?(?:expenses?|spending|costs?|income)/u,
   // Before the last day of a reminder: “from today to Friday”
   untilThen: /until|till?|(?<=(?:from|starting) (?:today|tomorrow|\d)[^,;]{0,15}\s)to/u,

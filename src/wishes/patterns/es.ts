@@ -383,6 +383,7 @@ export const es: Patterns = {
   gatherings: /llamada|reunión/u,
   aimsTo: /(?:yo )?(?:quiero|necesito|voy a)/u,
   byThen: /hasta|antes de/u,
+  costsOf: /costes?|costos?/u,
   asExpense: /como (?:un )?(?:gastos?|ingresos?)/u,
   untilThen: /hasta(?: el)?/u,
   todayAndTomorrow: /hoy y mañana/u,

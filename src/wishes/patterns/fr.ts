@@ -350,6 +350,7 @@ export const fr: Patterns = {
   gatherings: /réunion|appel/u,
   aimsTo: /je (?:veux|vais|voudrais)|il me faut/u,
   byThen: /avant|d['’]ici/u,
+  costsOf: /coûts?|frais/u,
   asExpense: /comme (?:une? )?(?:dépenses?|frais|revenus?)/u,
   untilThen: /jusqu['’](?:à|au)/u,
   todayAndTomorrow: /aujourd['’]hui et demain/u,

@@ -343,6 +343,7 @@ export const it: Patterns = {
   gatherings: /chiamata|riunione/u,
   aimsTo: /voglio|mi serv(?:e|ono)/u,
   byThen: /entro|prima d[ei]/u,
+  costsOf: /cost[oi]/u,
   asExpense: /come (?:una? )?(?:spes[ae]|uscit[ae]|entrat[ae])/u,
   untilThen: /fino (?:a[dl]?|alla)/u,
   todayAndTomorrow: /oggi e domani/u,

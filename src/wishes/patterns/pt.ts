@@ -327,6 +327,7 @@ export const pt: Patterns = {
   gatherings: /reunião/u,
   aimsTo: /(?:eu )?(?:quero|vou|preciso(?: de)?)/u,
   byThen: /até/u,
+  costsOf: /custos?/u,
   asExpense: /como (?:uma? )?(?:despesas?|gastos?|receitas?)/u,
   untilThen: /até(?: [oa])?/u,
   todayAndTomorrow: /hoje e amanhã/u,
