@@ -196,7 +196,13 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   ): { wish: Wish; isAgreedBefore: boolean } {
     // After a yes to the press, only a price or an order is something new.
     const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
-    const asked = { ...askedWith(request, pressed, news, words), ...(cause.either && { label: cause.label }) }
+    const known = askedWith(request, pressed, news, words)
+    const early = latestYes?.pressedAt === cause.at ? [] : known.lines.filter((line) => said.includes(line))
+    const asked = {
+      ...known,
+      ...(early.length > 0 && { early }),
+      ...(cause.either && { label: cause.label }),
+    }
     const yes = takeYes({ request, content }, asked, cause)
     const told: Told = {
       ...whatOf(request, cause),

@@ -318,11 +318,14 @@ function withConditions(told: Asked, behind: Conditions | null, { task, run }: J
   const words = browserSays(task)
   const { lines = [], unread, unpriced } = behind ?? {}
   const isStrangers = (line: string) => !isNobody(task.profile77) && lines.some((one) => line.startsWith(one))
-  const own = told.lines.filter((line) => !isStrangers(line))
+  const isEarly = (line: string) => !sumIn(line) && told.early?.some((one) => line.startsWith(one)) === true
+  const own = told.lines.filter((line) => !isStrangers(line) && !isEarly(line))
+  const early = quotes(told.lines.filter(isEarly), words).join(' ')
   const replaced = (run.replaced ?? []).filter(([field]) => told.lines.some((line) => line.startsWith(`${field}: `)))
   const notes = [
     ...replaced.map(([, old]) => words('question.replaces', { words: literal(unquoted(old)) })),
     ...quotes(told.lines.filter(isStrangers), words).map((line) => words('question.asNobody', { words: line })),
+    ...(early ? [words('question.early', { words: early })] : []),
     ...(unread ? [words('question.unread', { what: literal(unquoted(unread)) })] : []),
     ...(unpriced ? [words('question.unpriced', { what: literal(unquoted(unpriced)) })] : []),
     ...(!unread && !unpriced && isPriceless(told) ? [words('question.priceless')] : []),

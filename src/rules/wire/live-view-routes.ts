@@ -306,6 +306,8 @@ export interface Asked {
   from: string
   /** What is sent, what it costs, or what stands beside the control. */
   lines: string[]
+  /** Of these, what the page says only since the press: some thank at once, and send it later. */
+  early?: string[]
 }
 
 export interface HeldSending {
