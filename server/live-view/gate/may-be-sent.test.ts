@@ -1937,3 +1937,16 @@ test('who hears that a page has counted a press isn’t told that nothing was se
   await gate.answer(gate.held()[0]!.id, 'look')
   expect([out.length, gate.hasSaidMore()]).toEqual([1, true])
 })
+
+test('what a page thanks for before it has sent that is told apart from what is ordered', async () => {
+  let text = 'Red plough'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin('Place bid', { ...read, page: { ...read.page, text } })
+  gate.touch({ label: 'Place bid', words: text })
+  text = 'Red plough\nYour bid is placed'
+  now += 5000
+  gate.part()
+  send('/bid', '41000', 'POST', 'beacon')
+  await gathered()
+  expect(gate.held()).toMatchObject([{ asked: { early: ['Your bid is placed'] } }])
+})

@@ -197,7 +197,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     // After a yes to the press, only a price or an order is something new.
     const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
     const known = askedWith(request, pressed, news, words)
-    const early = latestYes?.pressedAt === cause.at ? [] : known.lines.filter((line) => said.includes(line))
+    const early = cause.isParting ? known.lines.filter((line) => said.includes(line)) : []
     const asked = {
       ...known,
       ...(early.length > 0 && { early }),

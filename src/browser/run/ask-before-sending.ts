@@ -30,13 +30,13 @@ import { wishIn } from '#browser/task/quotes'
 import { lvTaskSave5, type Sent } from '#browser/task/task-record'
 import { toldMoreOf } from '#browser/task/what-was-ordered'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
-import { plansDeed } from '#browser/task/what-was-sent'
+import { isOnceMore, plansDeed } from '#browser/task/what-was-sent'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
-import { isIn, onlyGoesOn, questionOf, rowsOf } from '#rules/pages/question-before-sending'
+import { isIn, onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
 import { choicesSeen, withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
@@ -339,11 +339,9 @@ function withConditions(told: Asked, behind: Conditions | null, { task, run }: J
  */
 function fateBefore({ task, run }: Job, { question, label, isAhead }: HeldSending): HeldSending['before'] {
   const hasEnded = run.failoverTried || run.remints76 !== undefined
-  const rows = rowsOf(question)
-  const isAlike = (one: Sent) =>
-    one.label === label && rows.length > 0 && rows.every((row) => rowsOf(one.question).includes(row))
   const isSame = (one: Sent) =>
-    (hasEnded && one.question === question) || (isAhead === true && !onlyGoesOn(label) && isAlike(one))
+    (hasEnded && one.question === question) ||
+    (isAhead === true && !onlyGoesOn(label) && isOnceMore(one, { label, question }, task.sent))
   const same = task.sent?.findLast((one) => one.weight === 'deed' && isSame(one))
   return same && (same.isTaken ? 'taken' : same.status ? 'refused' : 'unclear')
 }

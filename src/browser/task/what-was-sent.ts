@@ -208,3 +208,16 @@ export const hasLedOn = ({ from, url, isLink }: Came): boolean => isLink === tru
 /** Else what its page shows is true of this browser alone. */
 export const hasGoneOut = (press: Came): boolean => hasLedOn(press) || press.sentAs !== undefined
 export const placeOf = (url: string) => url.replace(/#.*/, '')
+
+/** Whether a press would send the same as `one` has. What was typed for something else since, as to sign in anew, still stands in its question. */
+export function isOnceMore(
+  one: Pick<Sent, 'label' | 'question'>,
+  { label, question }: Pick<Sent, 'label' | 'question'>,
+  sent: readonly Pick<Sent, 'label' | 'question'>[] = [],
+): boolean {
+  const own = rowsOf(one.question)
+  const others = sent.filter((other) => other.label !== label).flatMap((other) => rowsOf(other.question))
+  const rows = rowsOf(question)
+  const isOwn = (row: string) => own.includes(row)
+  return one.label === label && rows.some(isOwn) && rows.every((row) => isOwn(row) || others.includes(row))
+}

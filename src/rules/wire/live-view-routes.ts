@@ -306,7 +306,7 @@ export interface Asked {
   from: string
   /** What is sent, what it costs, or what stands beside the control. */
   lines: string[]
-  /** Of these, what the page says only since the press: some thank at once, and send it later. */
+  /** Of these, what the page says since the press, though it sends that only when it is left: some thank at once. */
   early?: string[]
 }
 
