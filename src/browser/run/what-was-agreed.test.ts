@@ -118,6 +118,8 @@ test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>
   ['another price', { lines: ['Name: Ann Lee', '£75'] }, 'no yes', false],
   ['another tariff', { lines: ['Name: Ann Lee', 'plan: gold'] }, 'no yes', false],
   ['another day', { lines: ['date: 2027-01-08'] }, 'no yes', false],
+  ['what was set in a step before', { lines: ['Name: Ann Lee', '◉ Each month'] }, 'no yes', false],
+  ['the day that they have chosen there', { lines: ['Name: Ann Lee', '◉ Thu 7 January'] }, 'no yes', true],
   ['the same press again', { label: '10:30' }, 'no yes', false],
   ['what they pay', { label: 'Pay now', lines: ['£62'] }, 'no yes', false],
   ['a booking at the price that they know', { label: 'Book now', lines: ['£62'] }, 'no yes', true],

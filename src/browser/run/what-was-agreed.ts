@@ -213,6 +213,9 @@ export async function isPartOfYes(
   if (isPaid || besides.some((line) => !isIn(agreed.join('\n'), line))) return false
   const known = [...agreed, wishIn(task)].join('\n')
   const isNew = (line: string) => {
+    // A gift may still be set to “each month” from the last time.
+    const [, choice = ''] = /^[☑◉] (.*\p{L}.*)$/u.exec(line) ?? []
+    if (choice) return !isIn(plain(known), plain(choice))
     // “Ask for an appointment · Digits only, please: no blanks” stands there, and nobody has filled it in.
     const [, value = ''] = /^[^:·]{1,60}: (.*\p{L}.*)$/u.exec(line) ?? []
     return value !== '' && !isIn(plain(known), plain(value))
