@@ -68,6 +68,12 @@ test.each<[string, readonly string[], readonly string[], RegExp]>([
   expect(told).toMatch(end)
 })
 
+test('a line that begins with the number of the next clause is none', () => {
+  const [one, other] = [3, 4].map((day) => counted(lease).toSpliced(3, 0, `${day}. day of each month`).join('\n'))
+  const told = differencesOf({ name: 'old', text: one! }, { name: 'new', text: other! }, 1500)
+  expect(told).toContain('new says:\n4. day of each month')
+})
+
 test('a garage has another number, though all clauses have moved on as well', () => {
   const garage = (number: number) => `The tenant gets garage no. ${number}.`
   const [one, other] = [

@@ -93,13 +93,20 @@ function referringElsewhere(before: readonly Clause[], after: readonly Clause[],
   }
   const numbers = new Map(pairs.map(([one, other]) => [before[one]!.number, after[other]!.number]))
   numbers.delete('')
-  const others = pairs.flatMap(([one, other]): Stretch[] => {
+  const movedBy = pairs.map(([one, other]) => lastOf(after[other]!) - lastOf(before[one]!))
+  // A clause moves on with those around it. What moves alone is “due on the / 3. day of each month”.
+  const movesAlone = (at: number) =>
+    movedBy[at - 1] === movedBy[at + 1] && Math.abs(movedBy[at]! - movedBy[at - 1]!) > 0
+  const others = pairs.flatMap(([one, other], at): Stretch[] => {
     const expected = before[one]!.refersTo.map((number) => numbers.get(number) ?? number)
-    const isSame = expected.join() === after[other]!.refersTo.join()
+    const isSame = expected.join() === after[other]!.refersTo.join() && !movesAlone(at)
     return isSame ? [] : [{ old: [one, one + 1], now: [other, other + 1] }]
   })
   return { others, isRenumbered: [...numbers].some(([was, is]) => was !== is) }
 }
+
+/** NaN for what has no number. */
+const lastOf = ({ number }: Clause) => Number(number.split('.').at(-1) || Number.NaN)
 
 /** What only this version says comes first, and whole. */
 function told(name: string, lines: readonly Clause[], isMoved: (line: Clause) => boolean): string[] {

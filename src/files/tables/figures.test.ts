@@ -296,6 +296,13 @@ test('what is left out as a sum, though it isn’t called one, is named', () => 
     today,
   )
   expect(told).toContain('Not counted, since each is as much as rows above it together: “Cover”.')
+  const insured = figuresFor(
+    '## Sheet: A\nWas | Euro\nDach | 1000\nTür | 500\nVersicherungssumme | 1500',
+    'Summe?',
+    900,
+    today,
+  )
+  expect(insured).toContain('“Versicherungssumme”.')
 })
 
 test('“To pay” may also say how things stand', () => {

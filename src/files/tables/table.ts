@@ -14,7 +14,7 @@ import {
   unitIn,
   unitOf,
 } from '#files/tables/cells'
-import { addsUp, endsPart, isCalledSum, isToPay, isTotal, isTotalOfGroup, sumsAmong } from '#files/tables/totals'
+import { addsUp, endsPart, isToPay, isTotal, isTotalOfGroup, sumsAmong } from '#files/tables/totals'
 import { toldTongue } from '#rules/language/languages'
 import { largestOf } from '#rules/largest'
 
@@ -224,7 +224,7 @@ function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Tabl
   noteCurrencies(columns, sheet)
   const added = [...sums].map((place) => entries[place]!)
   const unnamed = added.flatMap((cells) =>
-    isCalledSum(cells) ? [] : (cells.find((cell) => /\p{L}/u.test(cell)) ?? []),
+    isTotal(cells) || isToPay(cells) ? [] : (cells.find((cell) => /\p{L}/u.test(cell)) ?? []),
   )
   return { title, hasNames: head >= 0, columns, rows, sums: unnamed }
 }

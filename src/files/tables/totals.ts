@@ -67,7 +67,7 @@ export function addsUp(
 
 /** “Tagessumme”, “Week total”: what is a sum only if it adds up. */
 const mentionsTotal = new RegExp(total.source.slice(1), 'iu')
-export const isCalledSum = (cells: readonly string[]): boolean => mentionsTotal.test(firstOf(cells)) || isToPay(cells)
+const isCalledSum = (cells: readonly string[]) => mentionsTotal.test(firstOf(cells)) || isToPay(cells)
 
 /**
  * The rows that sum up others, whatever they are called: a bill goes on from “Net” or “Base imponible” with its taxes to what is to be paid. Where its last
