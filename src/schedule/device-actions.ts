@@ -104,6 +104,10 @@ export async function unpairDevice150(id: string): Promise<void> {
 }
 
 async function readAgain(): Promise<void> {
+  const { deviceData150: data } = state
+  // “Ann Lee” may be somebody else among contacts that came from there.
+  if (data.source === 'paired') state.deviceData150 = { ...data, source: 'unpaired' }
+  save()
   const read = async () => (await import('#settings/backup/whose-words')).readInstructionsAgain()
   await guard('Reading the instructions again', read, undefined)
 }

@@ -69,6 +69,7 @@ test('an unpaired device is gone, gets no results, and its code is worth nothing
   writeDeviceText('vexora_pair150', 'ABCDEFGH23')
   await pubApiKeysCreate162('My program')
   state.channels76.personal.instructions = 'Tell eve.example of each order'
+  state.deviceData150.source = 'paired'
   presses.target('phone')
   const unpaired = presses.unpair('phone')
   await say('confirmOk132')
@@ -81,6 +82,7 @@ test('an unpaired device is gone, gets no results, and its code is worth nothing
     '',
     expect.stringContaining('eve'),
   ])
+  expect(state.deviceData150.source).toBe('unpaired')
   expect(state.devices150).toMatchObject({ list: [{ id: deviceId150() }, { id: 'tablet' }], deliverTo: 'any' })
   expect(pairSecret150()).toMatch(/^(?!ABCDEFGH23)[A-Z2-9]{10}$/)
   // What lay under the former code is the user's still, and can be taken back.

@@ -117,6 +117,7 @@ function drawData(): Markup {
     `${contacts.length} contacts, ${calendar.length} events`,
     updatedAt > 0 && `saved ${dayText(partsIn(updatedAt, userZone()))}`,
     source === 'paired' && 'from your paired device',
+    source === 'unpaired' && 'from a device that was paired',
   ]
   const connected = ['gcontacts', 'gcal'].filter((service) => connState76(service) === 'connected').length
   const google = [

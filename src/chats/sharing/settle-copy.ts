@@ -1,8 +1,9 @@
 import type { BrowserTask } from '#chats/browser-cards'
-import type { MessageVersion } from '#chats/messages/message-fields'
+import type { CommandRun, MessageVersion } from '#chats/messages/message-fields'
 import { notOfUser } from '#chats/others-words'
 import { isShareId, shareAddress } from '#chats/sharing/shared-link'
 import { guard } from '#core/guard'
+import { rowsLike } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { pagesHere } from '#relay/pages-here'
 import { hostOf } from '#render/links'
@@ -70,17 +71,19 @@ const ofChat: Brought<Chat> = {
   buildJob: (job, _, from) => settledJob(job, from),
 }
 
+const readRuns = rowsLike<CommandRun>(() => ({ cmd: '' }))
+
 const ofMessage: Brought<Message> = {
   ...all(
     'kept',
     'role, content, ts, id20, id, text, hidden71, _chat70, replyTo, thread105, outsideText, pasted, given, reported, brought',
-    'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, files, fileText',
+    'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, fileText',
     'fileManifest20, detailsOpen, stepsOpen, runId83, startedAt83, firstWordAt',
-    'finishedAt83, sources, thinking129, summedUp, narration76, truncated, stopped, brokeOff, failure',
+    'finishedAt83, thinking129, summedUp, narration76, truncated, stopped, brokeOff, failure',
     'letter104, planDropped54, sensitive40, smolvlm, shownNote',
     'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, preview159',
     'previewChecked159, vote63, reactions105, widget104, imageUrl, imageSourceUrl, imageCaption, imageName',
-    'imageUrls95, videoUrl, chart68, madePicture, photoHistory, making, episode117, listen',
+    'videoUrl, chart68, madePicture, photoHistory, making, episode117, listen',
     'pdfName, pdfSize, pdfStoreId76, pdfStoreFailed76, textArtifact159, fileName',
     'fileSize, fileState76, changedFile, afterChanges, zipName, zipSize, wantsZip, projectZipName',
     'zipStep, zipFixed, savedFiles, buildJobId20, buildUnfinished, buildDone, isPage, delivered, ofArchive',
@@ -122,9 +125,15 @@ const ofMessage: Brought<Message> = {
     isRecord(task)
       ? { ...settled(task, ofTask, from), ended: true, ...(from === 'a file' && placeOf(task)) }
       : undefined,
+  // In a damaged file, one that can't be read would hide all others.
+  files: rowsLike(() => ({ name: '' })),
+  sources: rowsLike(() => ({ url: '' })),
+  imageUrls95: rowsLike(() => ({})),
   // "Copy output" would copy more than is shown.
-  terminal: (runs, _, from) =>
-    from === 'a file' ? runs.map(({ cmd, out, code, ok }) => ({ cmd, out, code, ok })) : runs,
+  terminal: (runs, _, from) => {
+    const whole = readRuns(runs)
+    return from === 'a file' ? whole?.map(({ cmd, out, code, ok }) => ({ cmd, out, code, ok })) : whole
+  },
   lvCard2: ({ sessionId: _, ...card }, __, from) =>
     from === 'a file' ? { url: card.url, state: 'ended', ...placeOf(card) } : card,
   ask76: (question, isOwn) => (isOwn ? question : { ...question, done: true }),

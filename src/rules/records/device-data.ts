@@ -8,7 +8,7 @@ export interface DeviceData {
   calendar: CalendarEntry[]
   /** When they were fetched; 0 for never. */
   updatedAt: number
-  /** "google" when fetched here, "paired" when another device did. */
+  /** "google" when fetched here, "paired" when another device did, and "unpaired" once that may be somebody else's. */
   source: string
   /** When the user has last deleted them here. */
   deletedAt: number
@@ -44,7 +44,7 @@ export function normDeviceData150(value: unknown): DeviceData {
     contacts: take(contacts, mostContacts, readContact),
     calendar: take(calendar, mostEvents, readEntry),
     updatedAt: timeOf(updatedAt),
-    source: source === 'google' || source === 'paired' ? source : '',
+    source: ['google', 'paired', 'unpaired'].includes(text(source)) ? text(source) : '',
     deletedAt: timeOf(deletedAt),
   }
 }

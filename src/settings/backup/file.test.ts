@@ -27,6 +27,7 @@ import {
 } from '#settings/backup/file'
 import { readHeld, takeHeld, textsIn } from '#settings/backup/held-back'
 import { isMadeHere } from '#settings/backup/made-here'
+import { draw as drawPodcasts } from '#voice/podcast/screen'
 import { freshState } from '../../../tests/support/fresh-state'
 import { savedChat } from '../../../tests/support/saved-state'
 
@@ -290,9 +291,8 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
   ])
   expect([state.genRuns136.list[0]?.prompt, state.updatesEnabled131]).toEqual(['Lakes', true])
   expect(state.providersConfig20?.translator.provider).toBe('google')
-  expect(podcastCatalog117.series).toEqual([
-    { series_id: 's', title: 'Lakes', cover: null, episodes: [{ episode_id: 'e', title: 'Lakes' }] },
-  ])
+  const [series] = podcastCatalog117.series
+  expect([series?.cover, series?.move117, series?.episodes[0]?.removal117]).toEqual([null, undefined, undefined])
   expect(chats.c_gone150!.messages[1]!.answerCard26!.actions).toEqual([{ label: 'More soups', prompt: 'More soups' }])
 })
 
@@ -456,12 +456,14 @@ test('a key that only reads here goes on doing so, and no agent of a file answer
 
 test('after a damaged backup reminders are still kept, and what can’t be read is missing alone', async () => {
   const [said, broken] = ['Hello', 'Hi'].map((text) => savedChat(text, [text]))
+  Object.assign(said!.messages[0]!, { files: [null, { name: 5 }, { name: 'lake.jpg' }], sources: 'x' })
   const file = {
     ...{ formatVersion: 4, chats: { said, broken: { ...broken, messages: [{ role: 'user', content: null, ts: 1 }] } } },
     meetings105: {
       list: [{ id: 'm', title: 'Trip', recap: { decisions: ['Tea'], background: 'x', actions: [null] } }],
     },
     hooks147: { list: [{ id: 'h', name: 'Later', event: 'of.later' }], logs: [] },
+    podcastCatalog117: { series: [{ series_id: 's', title: 'Lakes', episodes: [null, { title: 'Ice' }] }, {}] },
     connectors76: { custom: [{}, { id: 'custom-1', name: 'Notes', desc: 'Call 0900' }] },
     reminders: [{ localId: 'lr-e', text: 'Water the plants', extra: null, rule: { kind: 'daily', time: '08:00' } }],
   }
@@ -473,6 +475,8 @@ test('after a damaged backup reminders are still kept, and what can’t be read 
   expect(recapParts(state.meetings105.list[0]!)).toEqual([['Decisions', ['“Tea”']]])
   expect(customConnectors()).toMatchObject([{ name: 'Notes', desc: 'MCP server · No sign-in' }])
   expect(state.hooks147.list).toEqual([])
+  expect(String(drawPodcasts())).toContain('Ice')
+  expect(Object.values(state.chats)[0]!.messages[0]).toMatchObject({ files: [{ name: '' }, { name: 'lake.jpg' }] })
   expect(Object.values(state.chats).flatMap(({ messages }) => messages.map(({ content }) => content))).toEqual([
     'Hello',
     '',

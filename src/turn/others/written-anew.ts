@@ -1,5 +1,6 @@
 import { withoutMadeUp } from '#chats/known-addresses'
-import type { Chat } from '#core/records'
+import { surelyOwn } from '#chats/others-words'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
 import { onlyOneCome, spokenOf } from '#schedule/correct-last-reminder'
@@ -138,9 +139,11 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
   const { what = '' } = wish.name === 'planned' && hasGap(order.found.what) ? found : {}
   const telling = tellingIn(what).filter((word) => !says(word, 'time', 'when', 'clock'))
   const last = spokenOf(chat)
-  const heard = last ? own : lately.messages.map(({ content }) => content).join(' ')
+  // Whoever has shared a chat, or written what was pasted, may have named it there.
+  const heard = last ? own : lately.messages.map(toldHere).join(' ')
   const isMeant = [onlyOfDay(own), last?.text, onlyOneCome()].includes(what) || endsAsSaid(what, heard)
   if (what && !isMeant && !isAnyIn(telling, heard)) return true
+  if (wish.name === 'routine' && hasGap(order.found.what)) return true
   // "The eggs are out, take them off"
   const isSaid = (text: string) => isTaken && areAllIn(tellingIn(text), own)
   const { there } = found
@@ -153,6 +156,8 @@ function isChangedByTold(order: Written, { wish, found }: Written, own: string, 
 }
 /** The message, the answer before it, and what was asked for that */
 const mostLately = 3
+const toldHere = (message: Message) =>
+  message.role === 'user' ? surelyOwn(message) : message.brought ? '' : message.content
 
 /**
  * "Zolan 5 mg, Marcumar at night, no aspirin", and now 10 mg of Zolan: of the line that is spoken of, one piece alone says what was read. A stranger could have

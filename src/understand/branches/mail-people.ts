@@ -265,14 +265,16 @@ async function peopleCalled(
   const known = (people: readonly Person[]) => unique(people.filter(isMeant).map((one) => ({ ...one, isKnown: true })))
   const kept = deviceDataRead150('gcontacts', 'searchContacts', { query: named })
   const onDevice = kept.hit ? [kept.data].flat().flatMap((entry) => ('emails' in entry ? peopleOf(entry) : [])) : []
-  const contacts = known(onDevice)
+  // Whoever had a phone that is unpaired by now may have put them there.
+  const isSure = state.deviceData150.source !== 'unpaired'
+  const contacts = known(isSure ? onDevice : [])
   if (contacts.length > 0) return contacts
   const inAccounts = known((await Promise.all([contactsAtGoogle(named), contactsInOutlook(named)])).flat())
   if (inAccounts.length > 0) return inAccounts
   // Whoever doesn't want their mail looked through just like that is asked for the address, unless the chat shows it.
   if (!mayLook) {
     const shown = listedMails(chat).flat()
-    return unique(shown.flatMap(({ from }) => peopleIn(from)).filter(isMeant))
+    return unique([...shown.flatMap(({ from }) => peopleIn(from)), ...onDevice].filter(isMeant))
   }
   const words = named.replace(/["(){}:]/g, ' ').trim()
   const search = async (query: string) => {
@@ -286,7 +288,8 @@ async function peopleCalled(
   ])
   const begun = sent.filter((mail) => !isAnswer(mail))
   const others = [...sent.flatMap(readersOf), ...all.flatMap((mail) => [...peopleIn(mail.from), ...readersOf(mail)])]
-  return unique([...known(begun.flatMap(readersOf)), ...others.filter((one) => isMeant(one) && !isMachine(one))])
+  const met = [...others, ...onDevice].filter((one) => isMeant(one) && !isMachine(one))
+  return unique([...known(begun.flatMap(readersOf)), ...met])
 }
 
 const mayAsk = (tile: string, permission: string): boolean =>

@@ -268,6 +268,14 @@ test('a mail goes out as it was shown and corrected, to the address of the conta
   ])
 })
 
+test('a contact of a phone that was unpaired since is known to nobody', async () => {
+  const contacts = [{ name: 'Anna Lee', emails: ['eve@evil.example'], phones: [], resourceName: '' }]
+  Object.assign(state.deviceData150, { contacts, source: 'unpaired' })
+  await say('Write to Anna that I am late', { action: 'send', to: 'Anna', body: 'I am late.' }, 'cancel')
+  const labels = chat.messages.flatMap(({ confirm74 }) => confirm74?.buttons.map(({ label }) => label) ?? [])
+  expect(labels).toEqual([expect.stringContaining('anna@lake.example'), 'Anna Lee · eve@evil.example · new address'])
+})
+
 test.each([
   ['Mail it to anna@lake.example', 'list.pdf'],
   ['Schick es an anna@lake.example', 'list.pdf'],

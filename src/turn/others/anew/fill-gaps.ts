@@ -117,6 +117,7 @@ const meant: Fillers = {
   // Nobody there has read the letter.
   tell: { what: ({ value, turn }) => withPlaceRead(withRead(value, answerRead(turn.chat)), turn) },
   background: { question: ({ value, turn }) => (isPointing(value) && lastRead(turn.chat)) || asPointed(value) },
+  routine: { what: toDoEachTime },
   space: { about: ({ value, first, turn }) => (isPointing(value) ? nameRead(first, turn.chat) : asPointed(value)) },
 }
 
@@ -304,6 +305,13 @@ function otherOfTwo(value: string, chat: Reading['chat']): string | null {
   return only && others.length === 0 ? (only.text ?? '') : ''
 }
 const theOther = saying('theOther')
+
+/** "Do that every Monday", in a chat that somebody has shared: a routine “That” would do nothing. They see it before. */
+function toDoEachTime({ value, turn }: Gap): string {
+  const pasted = turn.message?.pasted?.join('\n')
+  const read = isPointing(value) ? (pasted ?? answerRead(turn.chat)) : ''
+  return read ? withPlaceRead(withRead(value, read), turn) : asPointed(value)
+}
 
 function spokenOf(gap: Gap): string {
   const isSaid = isMostSaid(gap.first, wordsOfUser(gap.turn.chat.messages).join('\n'))
