@@ -91,6 +91,31 @@ test('what only counts visits, and a chat that asks for news, wait until somebod
   expect([out, gate.held().length, gate.resting()]).toEqual([[], 1, []])
 })
 
+test('a counter that hears of a press waits for the order that follows. That is what the user is asked about, and the counter isn’t told', async () => {
+  let dropped = 0
+  const count = () => {
+    const it = unpack('beacon', 'POST', 'https://counter.example/t', '{"event":"click","page":"https://a.example/"}')
+    const waiting = { letOut: async () => out.push('counted') > 0, drop: () => void (dropped += 1) }
+    gate.weigh({ ...it, isMute: true }, waiting)
+  }
+  gate.letRest(true)
+  begin('Book', { hasReader: true })
+  count()
+  await gathered()
+  expect([out, gate.held(), gate.resting().length]).toEqual([[], [], 1])
+  send('/bookings', 'town=Chur')
+  await gathered()
+  expect(gate.held()).toMatchObject([{ label: 'Book', asked: { to: 'a.example' } }])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  expect([out, gate.held(), dropped]).toEqual([['town=Chur'], [], 1])
+  // Where nothing else comes of a press, this may be all that it does.
+  begin('Count me in', { hasReader: true, filled: [] })
+  count()
+  gate.letRest(false)
+  await gathered()
+  expect([out.length, gate.held()]).toMatchObject([1, [{ label: 'Count me in', asked: { to: 'counter.example' } }]])
+})
+
 test.each([
   ['what the page has never fetched before', '/prices?of=3', '', 'GET', 'request'],
   ['a message that names no page', '/t', '{"box":3}', 'POST', 'beacon'],

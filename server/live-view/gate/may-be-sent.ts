@@ -13,7 +13,7 @@ import { isAtOnce, openPresses } from './begun-by'
 import { type Cause, isAboutCookies, type KeptAway, onlyLeads, refusedOf, typedBy, whatOf } from './causes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
 import { leavesUnread } from './leaves-unread'
-import { namesPlace } from './read-before'
+import { isVisit, namesPlace } from './read-before'
 import { mayOrderMore, type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import {
@@ -169,7 +169,9 @@ export function openRequestGate({
   const mayRest: Parameters<typeof openReadFirst>[0]['mayRest'] = ({ cause, isByPage, isSince, isLate }, it) => {
     // A basket may be ordered by leaving the page.
     const hasOrdered = departures.hasOrdered(cause.at) || (it.way === 'beacon' && departures.hasDeeds())
-    if ((isSince || !isByPage) && !hasOrdered) return false
+    // A counter that hears of each press takes no order, as long as anything else may have done so.
+    const isCounter = !isByPage && !isSince && isVisit(cause, it, addressNow())
+    if ((isSince || !isByPage) && !hasOrdered && !isCounter) return false
     if (it.way === 'beacon') return namesPlace(cause, it, addressNow())
     const isOfPage = cause.isByPage === true || onlyLeads(cause)
     // What a page shows it has asked for by then, unless it leads on. Where something is missed there, it is read after all. An order may be begun so late.

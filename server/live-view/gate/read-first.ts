@@ -303,7 +303,8 @@ export function openReadFirst({
     if (unread[0]) begin(key, group, unread)
     else if (!isReadAnew) for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
-      if (say === 'no' || say === 'later') one.weighed.waiting.drop()
+      if (say === 'no' || say === 'later' || (given === 'yes' && isCountedBeside(group, one)))
+        one.weighed.waiting.drop()
       else goOn(cause, one, isKnown || (given === 'yes' ? isBesideYes(cause, one) : isReadNow && wasTold(group, one)))
     }
   }
@@ -312,6 +313,12 @@ export function openReadFirst({
   function isBesideYes(cause: Cause, { weighed: { request } }: One): boolean {
     const isRecorded = isToOthers(cause, request) && request.way === 'beacon' && before.has(cause, request)
     return isRecorded || isAgreedBeside(cause, request)
+  }
+
+  /** Its own site has got the order, so nobody has to read what a counter makes of that, nor is it told. */
+  function isCountedBeside({ cause, phase, told: [main] }: Group, { weighed: { request } }: One): boolean {
+    const isOrder = main && !goesBeside(main.weighed.request) && !isToOthers(cause, main.weighed.request)
+    return phase === 'press' && isOrder === true && isVisit(cause, request, addressNow())
   }
 
   const wasTold = ({ cause, told, isSince }: Group, one: One) =>
@@ -410,7 +417,8 @@ export function openReadFirst({
     },
     giveUp(say) {
       for (const [key, group] of [...groups])
-        if (group.phase !== 'page' && group.state === 'waits' && group.told.length === 0) end(key, group, say)
+        if (group.phase !== 'page' && group.state === 'waits' && group.told.length === 0 && !group.isResting)
+          end(key, group, say)
     },
     pass(mayPass, pass) {
       for (const [key, group] of [...groups]) {
