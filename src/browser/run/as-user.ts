@@ -7,7 +7,7 @@ import { endSession, idlePageOf, newSession, taskIn } from '#browser/live/sessio
 import { lvAct } from '#browser/live/worker'
 import { mayBeKnownAt, noteKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
-import { isSentence } from '#browser/run/also-agreed'
+import { isSentence, namesOn, saysMoreThan } from '#browser/run/also-agreed'
 import { mayDo } from '#browser/run/ask-for-leave'
 import { begunBy, boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
 import { isNamedElsewhere, pastedBefore } from '#browser/run/notebook'
@@ -85,8 +85,10 @@ export function readInside(job: Job, page: Snapshot): void {
   const isKnown = tellsWhoComes(task.url ?? '')
   const isNobodys = isNobody(task.profile77)
   if ((isNobodys ? job.readingInside : !readOutside) || wallIn(page) === 'sign-in') return
+  // “Cut · 28 €” and “Colour · 55 €” beside each other are a list of what one could press.
+  const isMore = saysMoreThan(namesOn(page).filter((name) => !isSentence.test(name)))
   const isNew = isNobodys
-    ? (line: string) => (isKnown || sumIn(line) !== '') && isSentence.test(line)
+    ? (line: string) => (isKnown || sumIn(line) !== '') && isSentence.test(line) && isMore(line)
     : (line: string) => !readOutside?.has(counted(line)) && !job.boundTo?.has(line)
   const news = (isNobodys ? page.text.split('\n') : saidAt(job, page)).filter(isNew)
   if (!isNobodys) job.readOutside = undefined

@@ -29,11 +29,11 @@ test('a site that is only to be opened costs no call', async () => {
 test.each([
   [
     false,
-    'What does delivery cost?|How late is the museum open on Thursday? (http://museum.example/)|Was kostet ein Kinderhaarschnitt?|Wann hat das Bürgeramt offen?|Quanto costa il fritto misto?|¿Cuánto cuesta la entrada?|Combien coûte une consultation ?|Hoe laat gaat de winkel open?|Hvad koster en billet?|Quando abre a piscina?',
+    'What does delivery cost?|How late is the museum open on Thursday? (http://museum.example/)|Was kostet ein Kinderhaarschnitt?|Wann hat das Bürgeramt offen?|Quanto costa il fritto misto?|¿Cuánto cuesta la entrada?|Combien coûte une consultation ?|Hoe laat gaat de winkel open?|Hvad koster en billet?|Quando abre a piscina?|Which potato do people recommend there?|¿Qué horas quedan libres para un corte el jueves 14 de enero?',
   ],
   [
     true,
-    'What does it cost? Then book it.|When can you get me a table?|How much is it, and order two|Wann kannst du mir einen Termin buchen?|Can you book me a table?|Why don’t you order it?|How about a table at eight?|Wie wäre es mit einem Tisch um acht?|Wer macht mir einen Termin?|Kan du boka ett bord?|Hvornår åbner de? Bestil to billetter.|Where is the form; send it|Wo ist das Formular? Füll es aus.|What does it cost to send a parcel?|Book a table for when Ann is free|Ask them: when do you open?|Quanto costa? Compralo.|Wat kost het en reserveer er een',
+    'What does it cost? Then book it.|When can you get me a table?|How much is it, and order two|Wann kannst du mir einen Termin buchen?|Can you book me a table?|Why don’t you order it?|How about a table at eight?|Wie wäre es mit einem Tisch um acht?|Wer macht mir einen Termin?|Kan du boka ett bord?|Hvornår åbner de? Bestil to billetter.|Where is the form; send it|Which table can you book for me?|Which one is cheapest? Buy that.|¿Qué horas quedan libres? Reserva la primera.|Wo ist das Formular? Füll es aus.|What does it cost to send a parcel?|Book a table for when Ann is free|Ask them: when do you open?|Quanto costa? Compralo.|Wat kost het en reserveer er een',
   ],
 ])('whether a model has to say what is to be different afterwards: %s', async (needs, instructions) => {
   const asked = new Set<string>()
