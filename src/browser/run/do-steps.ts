@@ -4,11 +4,11 @@ import { isCutOff } from '#browser/live/worker'
 import { goInWhereWanted, readInside } from '#browser/run/as-user'
 import { showQuestion } from '#browser/run/ask-for-leave'
 import { lvBudgetSpent82 } from '#browser/run/budget'
-import { hearEnd, hearWhy, untilHeard } from '#browser/run/ending'
+import { hearEnd, hearWhy, thanksToRead, untilHeard } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
 import { lvDeliverDownloads76 } from '#browser/run/files'
 import { carryOut } from '#browser/run/one-plan'
-import { type Job, look } from '#browser/run/one-run'
+import { type Job, look, saysMore } from '#browser/run/one-run'
 import { parkBefore, pressByItself, waitForUser, yieldTo } from '#browser/run/only-the-user'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/other-browser'
 import { openPageFor } from '#browser/run/page-for-task'
@@ -110,7 +110,7 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
   if (takeNextGoals(task)) tries.plans = 0
   if (await pressByItself(job, page)) return 'again'
   tries.plans += 1
-  const planned = await whileRead(message, planSteps(task, job.chat, page, job.note, run.stop.signal))
+  const planned = await whileRead(message, planSteps(task, job.chat, page, job.note, run.stop.signal, thanksToRead(job)))
   // Whoever only talks has no plan either, but may have said what is wanted.
   const isTalk = planned?.[0]?.action === 'talk'
   const steps = (isTalk ? null : planned) ?? stepOfOwn(job, page) ?? planned
@@ -144,15 +144,6 @@ async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tri
   if (!(await carryOut(job, page, steps))) tries.failures += 1
   job.run.isWithoutCode = false
   return job.isOver ? null : 'again'
-}
-
-/** What is missing there may only come once its page gets an answer to what was put off. */
-async function saysMore(job: Job, page: Snapshot): Promise<boolean> {
-  const { run } = job
-  if (!run.pageState?.rests) return false
-  run.hearsAllAt = page.url
-  const now = await look(job)
-  return !run.stopped && now !== null && now.text !== page.text
 }
 
 async function end(job: Job, page: Snapshot, step: PlannedStep, tries: Tries): Promise<Next> {

@@ -3,7 +3,7 @@ import { lvAct102 } from '#browser/run/act'
 import { heed, insist } from '#browser/run/ask-before-sending'
 import { mayDo } from '#browser/run/ask-for-leave'
 import type { StepFailure } from '#browser/run/input'
-import { type Job, look } from '#browser/run/one-run'
+import { type Job, look, saysMore } from '#browser/run/one-run'
 import { lvDoAction76 } from '#browser/run/one-step'
 import { isFree, parkBefore, yieldTo } from '#browser/run/only-the-user'
 import { throughWall, withoutTracking } from '#browser/run/planner'
@@ -93,6 +93,11 @@ async function take(plan: Plan, step: PlannedStep): Promise<Went> {
     job.isOver = times > most.sameStep
     tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
     return false
+  }
+  // On a busy computer what a press sends may come so late that it was put off, and pressed again it would be put off again.
+  if (times > 0 && (await saysMore(job, page))) {
+    tell(`Not done again: ${name}. The page has only answered now.`)
+    return true
   }
   // The page may be about to answer, where a planner is quicker than it.
   if (times > 0) await pause(betweenTries, run.stop.signal).catch(() => undefined)

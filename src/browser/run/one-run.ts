@@ -42,6 +42,8 @@ export interface Job {
   conditions?: Map<string, readonly string[] | null>
   /** In a language that our words don't know, whether what has this name only opens something to read about an order. */
   leadsToTerms?: Map<string, boolean>
+  /** What a site has said to an order, and what its planner was asked about that. */
+  thanks?: { said: string; read(answer: string): ReadonlySet<string> | null } | undefined
   /** All that the user has said yes to. */
   agreedTo?: readonly (Asked & { isAhead?: boolean | undefined })[]
   /** What the latest question has told, first what doesn't stand on the page. */
@@ -135,6 +137,15 @@ export async function look(job: Job, settling: number = patience.settling): Prom
     job.trouble = error
     return null
   }
+}
+
+/** What is missing there may only come once its page gets an answer to what was put off. */
+export async function saysMore(job: Job, page: Snapshot): Promise<boolean> {
+  const { run } = job
+  if (!run.pageState?.rests) return false
+  run.hearsAllAt = page.url
+  const now = await look(job)
+  return !run.stopped && now !== null && now.text !== page.text
 }
 
 /** Words that were typed stand in their field alone: whoever waited for other text would do so at each field of a form. */
