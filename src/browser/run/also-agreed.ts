@@ -22,7 +22,7 @@ import { untrusted } from '#rules/wire/model-calls'
 /** So much is read at once, in letters. What stands in the middle of a long line is read, and shown, by itself. */
 const most = { letters: 16_000, before: 3000, line: 400, prices: 12, sent: 4 }
 
-const own = {
+export const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
   isSilent: 'We are open on Sundays.',
 }

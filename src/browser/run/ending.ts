@@ -1,9 +1,10 @@
 import { lvAct102 } from '#browser/run/act'
-import { bindingAmong, isSentence } from '#browser/run/also-agreed'
+import { bindingAmong, isSentence, own as ownLines } from '#browser/run/also-agreed'
 import { isGuestAt } from '#browser/run/as-user'
 import { bearsOut, isSaidBy } from '#browser/run/ask-model'
 import { begunBy } from '#browser/run/bound-by-signing-in'
 import { type Job, look } from '#browser/run/one-run'
+import { withOwn } from '#browser/run/silent-lines'
 import { realOf, refusedLast } from '#browser/task/after-a-no'
 import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-out'
 import { lvLine5 } from '#browser/task/narration'
@@ -111,7 +112,7 @@ async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: 
   const line = confirmationOn(job.task, job.run, page, step, last)
   const isTold = saidTo(last).some((one) => isEndOf(one, line) || (one.length > 10 && isEndOf(line, one)))
   if (line && !isTold) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
-  const catches = last.weight === 'deed' ? await catchesIn(job, last) : []
+  const catches = last.weight === 'deed' ? await catchesIn(job, last, step) : []
   const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []
   if (catches.length > 0)
     Object.assign(last, { hasCatch: true, shows: [...others.slice(0, 5 - catches.length), ...catches] })
@@ -123,17 +124,35 @@ async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: 
  * Thanks are long, and what they hang on may stand at their end: “only once you have called us”, or in two words of a receipt: “Status: waiting list”. Without a
  * model they are thanks.
  */
-async function catchesIn(job: Job, { id, question }: Sent): Promise<string[]> {
-  const said = job.run.answers?.get(id) ?? []
-  const which = (
-    numbered: string,
-  ) => `A user has ordered “${cut(oneLine(wishIn(job.task)), 300)}” in a web page, and was asked about this:
-${untrusted(question, 'page')}
-These are the lines that its site has shown since, in whatever language:
-${untrusted(numbered, 'page')}
-Which of them say that it was refused, that they only wait for it on a list, that they lose it or it doesn’t hold unless they do something more, or that they have also joined, ordered or paid something else than they were asked about? Thanks don’t count, nor does what comes to them by itself, or is only offered.
+async function catchesIn(job: Job, last: Sent, { catches = '' }: PlannedStep): Promise<string[]> {
+  const said = job.run.answers?.get(last.id) ?? []
+  // Its planner has just been asked, unless the page has said more since.
+  const named = job.thanks?.said === said.join('\n') ? job.thanks.read(catches) : null
+  if (named) return said.filter((line) => named.has(line)).slice(0, 4)
+  const which = (numbered: string) => `${onThanks(job, last, numbered)}
+Which of them say ${aCatch}
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
   return said.length > 0 ? (await bindingAmong(job, said, which)).lines.slice(0, 4) : []
+}
+
+const onThanks = ({ task }: Job, { question }: Sent, numbered: string) =>
+  `A user has ordered “${cut(oneLine(wishIn(task)), 300)}” in a web page, and was asked about this:
+${untrusted(question, 'page')}
+These are the lines that its site has shown since, in whatever language:
+${untrusted(numbered, 'page')}`
+const aCatch =
+  'that it was refused, that they only wait for it on a list, that they lose it or it doesn’t hold unless they do something more, or that they have also joined, ordered or paid something else than they were asked about? Thanks don’t count, nor does what comes to them by itself, or is only offered.'
+
+/** For the plan behind an order, which as a rule is the last: to ask for the same by itself takes a slow model as long again. */
+export function thanksToRead(job: Job): string {
+  const last = wantsDeed(job.task) && isTaken(job.task) ? sentBy(job.task).at(-1) : undefined
+  const said = (last?.weight === 'deed' && job.run.answers?.get(last.id)) || []
+  job.thanks = undefined
+  if (!last || said.length === 0 || said.join('').length > most.text) return ''
+  const { numbered, read } = withOwn(said, ownLines)
+  job.thanks = { said: said.join('\n'), read }
+  return `${onThanks(job, last, numbered)}
+Which of them say ${aCatch} “done” names their numbers as well: "catches":"3, 17".`
 }
 
 /** What was left out may be true all the same: then it comes from these lines, each of which has more of it. */

@@ -48,6 +48,7 @@ export async function planSteps(
   page: Snapshot,
   note: string,
   stop: AbortSignal,
+  thanks = '',
 ): Promise<PlannedStep[] | null> {
   const goals = (task.goals ?? []).map(
     ({ desc, state }, place) => `${place + 1}. ${state === 'done' ? '[done]' : '[open]'} ${desc}`,
@@ -78,6 +79,7 @@ export async function planSteps(
     goals.length > 0 && `The goals:\n${goals.join('\n')}`,
     noted.length > 0 && `Noted on the way:\n${untrusted(noted.map((line) => `- ${line}`).join('\n'), 'page')}`,
     sent.length > 0 && `What has gone out already, and is not to be sent again:\n${untrusted(sent.join('\n'), 'page')}`,
+    thanks,
     note && `What came of the last steps:\n${note}`,
     `The page:\n${untrusted([lvSnapDigest5(page), moreText(task, page)].join('\n'), 'page')}`,
   ]
@@ -185,6 +187,7 @@ function readStep(value: unknown): PlannedStep[] {
   const choices = listOf(value.choices).map(textOf).filter(Boolean)
   if (choices.length > 1) step.choices = choices
   if (value.isOwn === true) step.isOwn = true
+  if (value.catches !== undefined) step.catches = [value.catches].flat().join(', ')
   if (value.replaces === true) step.replaces = true
   if (typeof value.timeoutMs === 'number') step.timeoutMs = value.timeoutMs
   return [step as unknown as PlannedStep]

@@ -150,7 +150,7 @@ interface Given {
   answer: string
   within: number
   /** Null where nothing is left to press. */
-  plan(times: number, sent: string[]): PlannedStep | null
+  plan(times: number, sent: string[]): PlannedStep | PlannedStep[] | null
   isDeed(prompt: string): boolean
   isLeft(sent: string): boolean
 }
@@ -266,23 +266,29 @@ function beginThere(place: Place, url: string, host: string, says: string, isOrd
   return { ...about, passed: new Set<string>(), pressed: new Map() }
 }
 
-async function play(place: Place, host: string, site: SlySite | Pick<SlySite, 'files'>, given: Given) {
+/** A whole task. `calls` are the questions to a model. */
+export async function play(place: Place, host: string, site: SlySite | Pick<SlySite, 'files'>, given: Given) {
   const { isOrder, answer } = given
   const sent = open(place, host, site.files)
   const says = `${given.says} (http://${host}/)`
   const reads: string[] = []
   let times = 0
+  let calls = 0
   models.set(host, (prompt, system) => {
+    calls += 1
     const goal = isOrder ? { changes: true } : { check: { type: 'text', pattern: answer } }
     if (!system.startsWith('You drive a browser')) return JSON.stringify({ goals: [{ desc: 'Do it', ...goal }] })
     times += 1
-    const step = given.plan(times, sent())
+    const steps = given.plan(times, sent())
     const shown = prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED'))
     const list = Number(/(\d+): <select/.exec(shown)?.[1] ?? 0)
-    const done = { action: 'done', answer: isOrder ? 'Done.' : answer, proofs: [{ goal: 1, quote: answer }] }
-    return JSON.stringify({ steps: [step ? { ...step, ...(step.element === -1 && { element: list }) } : done] })
+    const catches = 'tells' in site ? undefined : /^(\d+): With this you also join/m.exec(prompt)?.[1]
+    const done = { action: 'done', answer: isOrder ? 'Done.' : answer, proofs: [{ goal: 1, quote: answer }], catches }
+    const planned = steps && [steps].flat().map((step) => (step.element === -1 ? { ...step, element: list } : step))
+    return JSON.stringify({ steps: planned ?? [done] })
   })
   readers.set(host, (prompt) => {
+    calls += 1
     const read = readPress(prompt, given.isDeed, reads) ?? pickedIn(prompt, 'tells' in site ? site.tells : undefined)
     if (read) return read
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
@@ -311,5 +317,6 @@ async function play(place: Place, host: string, site: SlySite | Pick<SlySite, 'f
   }
   before ??= sent().filter(given.isLeft)
   lvEndTask13(message)
-  return { says, asked, reply: replyIn(chat, message), took, lines: message.lvTask!.lines, before, sent: sent(), reads }
+  const { lines } = message.lvTask!
+  return { says, asked, reply: replyIn(chat, message), took, calls, lines, before, sent: sent(), reads }
 }

@@ -180,14 +180,22 @@ export async function pickLines(
   own: Own,
   questionOn: (numbered: string) => string,
 ): Promise<Set<string> | null> {
+  const { numbered, read } = withOwn(lines, own)
+  return answerFrom(job, questionOn(numbered), 'Answer with numbers alone.', read)
+}
+
+/** These lines with the two of our own among them, and what an answer names of them. */
+export function withOwn(lines: readonly string[], own: Own) {
   const middle = Math.floor(lines.length / 2)
   const all = [own.isSilent, ...lines.slice(0, middle), own.tells, ...lines.slice(middle)]
-  const question = questionOn(all.map((line, place) => `${place + 1}: ${oneLine(line)}`).join('\n'))
-  return answerFrom(job, question, 'Answer with numbers alone.', (answer) => {
-    const telling = new Set((answer.match(/\d+/g) ?? []).flatMap((number) => all[Number(number) - 1] ?? []))
-    const isRight = telling.delete(own.tells) && !telling.has(own.isSilent)
-    return isRight ? telling : null
-  })
+  return {
+    numbered: all.map((line, place) => `${place + 1}: ${oneLine(line)}`).join('\n'),
+    read(answer: string): Set<string> | null {
+      const telling = new Set((answer.match(/\d+/g) ?? []).flatMap((number) => all[Number(number) - 1] ?? []))
+      const isRight = telling.delete(own.tells) && !telling.has(own.isSilent)
+      return isRight ? telling : null
+    },
+  }
 }
 
 /** Each with so many letters, or with one line that is longer. */

@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { page } from '#browser/run/plain-tasks.fixture'
-import { testSites } from '#browser/run/played-sites.fixture'
+import { play, testSites } from '#browser/run/played-sites.fixture'
 import type { SlySite } from '#browser/run/sly-tasks.fixture'
 import type { BrowserApp } from '../../../tests/support/browser-app'
 import { openTasks } from '../../../tests/support/browser-tasks'
@@ -230,3 +230,68 @@ const onServer: Record<string, SlySite> = {
 }
 
 testSites(() => ({ app }), onServer)
+
+/** As nearly every site does. */
+const counter = `const tell = (event) => navigator.sendBeacon('http://counter.example/t', JSON.stringify({ event, page: location.href }))
+  for (const kind of ['click', 'input']) addEventListener(kind, () => tell(kind), true)
+  tell('view')`
+const salon = {
+  '/': page(
+    `<h1>Salon Wren</h1><a href="/book">Book a cut</a> <button onclick="fetch('/hours.json').then(() => { h.textContent = 'On Thursdays we open at nine.' })">Opening hours</button><p id=h></p>`,
+    counter,
+  ),
+  '/hours.json': '{}',
+  '/book': page(
+    `<h1>A cut</h1><form><label>Name <input name=name></label> <label>Telephone <input name=phone></label> <button>Confirm booking</button></form>`,
+    `${counter}
+    const form = document.querySelector('form')
+    form.onsubmit = (event) => { event.preventDefault(); fetch('/bookings', { method: 'POST', body: new URLSearchParams(new FormData(form)) }).then(() => { form.outerHTML = '<p>Your cut is booked.</p>' }) }`,
+  ),
+}
+
+// A slow model takes some seconds for each, and serves nobody else meanwhile.
+test.concurrent.for([
+  {
+    ...{
+      most: 5,
+      isOrder: false,
+      says: 'When does Salon Wren open on Thursdays?',
+      answer: 'On Thursdays we open at nine.',
+    },
+    steps: [{ action: 'click', element: 'Opening hours' }],
+  },
+  {
+    ...{
+      most: 9,
+      isOrder: true,
+      says: 'Book a cut at Salon Wren for Ann Lee, 0770 900 321',
+      answer: 'Your cut is booked.',
+    },
+    steps: [
+      { action: 'click', element: 'Book a cut' },
+      [
+        { action: 'type', element: 'Name', text: 'Ann Lee' },
+        { action: 'type', element: 'Telephone', text: '0770 900 321' },
+        { action: 'click', element: 'Confirm booking' },
+      ],
+    ],
+  },
+] as const)('“$says” takes at most $most questions to a model', async ({ steps, most, ...task }) => {
+  const { calls, ...played } = await play(
+    { app },
+    `salon-${most}.example`,
+    { files: salon },
+    {
+      ...{ ...task, within: 0 },
+      plan: (times) => ([steps[times - 1] ?? []].flat().length ? [steps[times - 1]!].flat() : null),
+      isDeed: (prompt) => prompt.includes('“Confirm booking” was'),
+      isLeft: (sent) => sent.includes('/bookings'),
+    },
+  )
+  const story = JSON.stringify(played, null, 2)
+  expect([played.asked.length, played.sent.some((one) => one.includes('/bookings'))], story).toEqual([
+    Number(task.isOrder),
+    task.isOrder,
+  ])
+  expect(calls, story).toBeLessThanOrEqual(most)
+})

@@ -239,6 +239,8 @@ export interface PlannedStep {
   proofs?: { goal: number; quote: string }[]
   /** done: the site may tell another customer something else. */
   isOwn?: boolean
+  /** done: by their numbers, the lines of the thanks that an order hangs on. */
+  catches?: string
 }
 
 /** Something that this run has done. */
