@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { lvAct102 } from '#browser/run/act'
 import { answers } from '#browser/run/answers.fixture'
 import { answerHeld } from '#browser/run/ask-before-sending'
-import { giveVerdict, hearEnd, hearPresses, hearWhy, keepToPages, untilHeard } from '#browser/run/ending'
+import { giveVerdict, hearEnd, hearPresses, hearWhy, keepToPages, thanksToRead, untilHeard } from '#browser/run/ending'
 import type { Job } from '#browser/run/one-run'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
@@ -379,28 +379,35 @@ const call = 'It ends only once you have called 0800 123 123.'
 const fee = 'Charged to your card: 27.50 €'
 const farewell = ['A pity', 'Tom waves', 'Bye, Ann', 'Your towels', 'A sauna since May']
 
-test.each<[status: string, says: string, last: string, typeof reader, isTold: boolean]>([
+type Thanked = readonly [status: string, says: string, last: string, reads: typeof reader, isTold: boolean]
+const thanked: readonly Thanked[] = [
   ['partly', 'on a waiting list', list, finds(/waiting list/), true],
   ['partly', 'on a waiting list, as two words of a receipt say', 'Status: waitlisted', finds(/waitlisted/), true],
   ['partly', 'only after a call, below long thanks', call, finds(/0800/), true],
   ['completed', 'for more than was asked, below long thanks', fee, finds(/27/, true), true],
   ['completed', 'without a catch', 'We bake on Mondays, from 3 € on.', finds(/(?!)/), false],
   ['completed', 'while no model answers', 'We bake on Mondays, from 3 € on.', none, false],
-])('an order is %s that its site has taken %s', async (status, _, last, reads, isTold) => {
-  reader = reads
+]
+test.each([
+  ...thanked.map((row) => [...row, 'asked about that alone'] as const),
+  ...thanked.map((row) => [...row, 'asked with its plan'] as const),
+])('an order is %s that its site has taken %s', async (status, _, last, reads, isTold, how) => {
+  const isPlanned = how === 'asked with its plan'
+  reader = (claims, question) => (isPlanned && question.startsWith('A user has ordered') ? '' : reads(claims, question))
   const job = jobFor('Get me a place in the course', order)
   const sending = { id: 1, label: 'Join', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
   lvRememberSnap21(job.task, pageOf('Pottery'), job.run)
   job.run.performed.push({ kind: 'click', text: 'Join', tag: 'button' })
   noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
-  const thanked = 'We have got your order.'
-  const page = pageOf([thanked, ...farewell, last].join('\n'))
+  const said = 'We have got your order.'
+  const page = pageOf([said, ...farewell, last].join('\n'))
   lvRememberSnap21(job.task, page, job.run)
   job.run.restedAfter = 1
-  await hearEnd(job, page, { action: 'done', answer: thanked, proofs: [{ goal: 1, quote: thanked }] })
+  const catches = isPlanned && { catches: reads([], thanksToRead(job)) }
+  await hearEnd(job, page, { action: 'done', answer: said, proofs: [{ goal: 1, quote: said }], ...catches })
   giveVerdict(job.message)
   expect(job.task.status).toBe(status)
-  expect(replyOf(job.task)).toContain(thanked)
+  expect(replyOf(job.task)).toContain(said)
   expect(replyOf(job.task).includes(last)).toBe(isTold)
   expect(replyOf(job.task)).not.toContain('Please read there')
 })
