@@ -276,7 +276,7 @@ test.concurrent.for([
       ],
     ],
   },
-] as const)('“$says” takes at most $most questions to a model', async ({ steps, most, ...task }) => {
+] as const)('$says takes at most $most questions to a model', async ({ steps, most, ...task }) => {
   const { calls, ...played } = await play(
     { app },
     `salon-${most}.example`,
