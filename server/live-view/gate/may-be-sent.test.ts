@@ -92,10 +92,10 @@ test('what only counts visits, and a chat that asks for news, wait until somebod
 })
 
 test('a counter that hears of a press waits for the order that follows. That is what the user is asked about, and the counter isn’t told', async () => {
-  let dropped = 0
+  const dropped: string[] = []
   const count = () => {
     const it = unpack('beacon', 'POST', 'https://counter.example/t', '{"event":"click","page":"https://a.example/"}')
-    const waiting = { letOut: async () => out.push('counted') > 0, drop: () => void (dropped += 1) }
+    const waiting = { letOut: async () => out.push('counted') > 0, drop: () => void dropped.push('counted') }
     gate.weigh({ ...it, isMute: true }, waiting)
   }
   gate.letRest(true)
@@ -107,7 +107,7 @@ test('a counter that hears of a press waits for the order that follows. That is 
   await gathered()
   expect(gate.held()).toMatchObject([{ label: 'Book', asked: { to: 'a.example' } }])
   await gate.answer(gate.held()[0]!.id, 'yes')
-  expect([out, gate.held(), dropped]).toEqual([['town=Chur'], [], 1])
+  expect([out, gate.held(), dropped]).toEqual([['town=Chur'], [], ['counted']])
   // Where nothing else comes of a press, this may be all that it does.
   begin('Count me in', { hasReader: true, filled: [] })
   count()

@@ -110,7 +110,10 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
   if (takeNextGoals(task)) tries.plans = 0
   if (await pressByItself(job, page)) return 'again'
   tries.plans += 1
-  const planned = await whileRead(message, planSteps(task, job.chat, page, job.note, run.stop.signal, thanksToRead(job)))
+  const planned = await whileRead(
+    message,
+    planSteps(task, job.chat, page, job.note, run.stop.signal, thanksToRead(job)),
+  )
   // Whoever only talks has no plan either, but may have said what is wanted.
   const isTalk = planned?.[0]?.action === 'talk'
   const steps = (isTalk ? null : planned) ?? stepOfOwn(job, page) ?? planned
