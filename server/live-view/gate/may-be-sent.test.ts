@@ -147,6 +147,22 @@ test('for who only wants to know something, what a page sends seconds after it h
   expect([out, gate.held().length]).toEqual([[], 1])
 })
 
+test('on a busy computer a press may take seconds to ask its site for what it shows: that is read at once', async () => {
+  gate.letRest(true)
+  begin('Details', { ...read, isForAnswer: true })
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, 'look')
+  now += 5000
+  send('/details', '{"id":"lamp"}')
+  await gathered()
+  expect([out, gate.held().length]).toEqual([[], 1])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  now += 5000
+  send('/timings', '{"seconds":5}')
+  await gathered()
+  expect([out.length, gate.held(), gate.resting().length]).toEqual([1, [], 1])
+})
+
 test.each([
   ['until somebody has read a press comes of what was done before', false, ['Reply', 'Topics']],
   ['from then on comes of that press', true, ['Reply']],

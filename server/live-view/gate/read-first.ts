@@ -162,6 +162,8 @@ export function openReadFirst({
   let wentOnAt = 0
   /** What its page has sent long after it had come. */
   const late = new WeakSet<One>()
+  /** The presses that have asked their own site for something. On a busy computer they may take seconds for that. */
+  const heard = new Set<number>()
   const mayRest = ({ cause, phase, isSince }: Group, one: One) =>
     isInNoHurry &&
     !one.weighed.refusal &&
@@ -367,7 +369,10 @@ export function openReadFirst({
       return true
     }
     const isSince = phase === 'page' && (isAgreed || before?.state === 'agreed' || before?.isSince === true)
-    const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
+    const isAsked = cause.kind === 'press' && !cause.isByPage && request.way !== 'beacon' && !isToOthers(cause, request)
+    const isFirst = isAsked && !heard.has(cause.at)
+    if (isFirst) heard.add(cause.at)
+    const isLate = phase === 'page' && !isFirst && !isRecent(cause.arrivedAt ?? cause.at)
     // The page of another site has its own to go on with.
     if (isLate && (isToOthers(cause, request) || !isAtOnce(wentOnAt))) late.add(one)
     // Another text in the same field may do something else. Who reads on does the same until the end.
@@ -446,6 +451,7 @@ export function openReadFirst({
       counts.clear()
       turns.clear()
       known.clear()
+      heard.clear()
       before.forget()
     },
   }
