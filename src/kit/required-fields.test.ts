@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { notify20 } from '#kit/notices'
 import { validateRequired177 } from '#kit/required-fields'
 
 beforeEach(() => {
@@ -12,7 +13,7 @@ const find = <T extends HTMLElement>(selector: string) => document.querySelector
 
 test('an empty field says what is missing, once, until it is filled', () => {
   const field = find<HTMLInputElement>('#project')
-  const notify = vi.fn()
+  const notify = vi.fn(() => null)
   field.value = '   '
   const asked = { label: 'project name', notify }
   validateRequired177(field, asked)
@@ -39,6 +40,18 @@ test.each([
 ])('the line of %s stands at %s', (field, line) => {
   validateRequired177(find<HTMLInputElement>(field))
   expect(find(line).textContent).toBe('Enter a name first.')
+})
+
+test('the notice goes with what was missing, and nothing else does', () => {
+  document.body.insertAdjacentHTML('beforeend', '<div id="notices"><div id="notify20"></div></div>')
+  const notices = () => Array.from(document.querySelectorAll('.notice span'), ({ textContent }) => textContent)
+  const asked = { label: 'project name', notify: notify20 }
+  const [project, goal] = [find<HTMLInputElement>('#project'), find<HTMLInputElement>('#goal')]
+  validateRequired177(project, asked)
+  validateRequired177(goal, { label: 'goal', notify: notify20 })
+  project.value = 'Kitchen'
+  validateRequired177(project, asked)
+  expect(notices()).toEqual(['Enter a goal first.'])
 })
 
 test('without a field the answer is the same', () => {

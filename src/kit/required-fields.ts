@@ -1,4 +1,5 @@
-import type { NotifyType } from '#rules/notices'
+import { takeBack } from '#kit/notices'
+import type { NoticeRecord, NotifyType } from '#rules/notices'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 
@@ -6,10 +7,13 @@ export interface RequiredOptions {
   /** What is asked for, in the sentence "Enter a … first." */
   label?: string
   message?: string
-  notify?: (type: NotifyType, message: string) => void
+  notify?: (type: NotifyType, message: string) => NoticeRecord | null
 }
 
 export type Required = { ok: true; value: string } | { ok: false; code: 'required'; message: string }
+
+/** What was said of fields that are still empty. */
+const said = new WeakMap<Field, NoticeRecord>()
 
 /** An empty field explains itself: a line under it, the focus in it, and a notice. A filled one drops all that. */
 export function validateRequired177(field: Field | null, options: RequiredOptions = {}): Required {
@@ -19,6 +23,9 @@ export function validateRequired177(field: Field | null, options: RequiredOption
     field!.removeAttribute('aria-invalid')
     const line = document.getElementById(field!.dataset.validationErrorId ?? '')
     if (line) line.textContent = ''
+    // Beside "… is made" it would look as if something were still missing.
+    const notice = said.get(field!)
+    if (notice) takeBack(notice)
     return { ok: true, value }
   }
   if (field) {
@@ -26,7 +33,8 @@ export function validateRequired177(field: Field | null, options: RequiredOption
     errorLine(field).textContent = message
     field.focus()
   }
-  notify?.('fail', message)
+  const notice = notify?.('fail', message)
+  if (field && notice) said.set(field, notice)
   return { ok: false, code: 'required', message }
 }
 

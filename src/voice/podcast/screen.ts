@@ -9,7 +9,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, choiceRow, type Options, settingGroup } from '#kit/setting-rows'
 import { offerUndo } from '#kit/undo'
-import { emptyLine, line, lineForm, recordButton, selectField, takeLine } from '#memory/record-list'
+import { emptyLine, line, lineForm, nameForm, recordButton, selectField, takeLine, takeName } from '#memory/record-list'
 import { isAble } from '#models/abilities'
 import { RELAY65 } from '#relay/deployment'
 import { schedulerMirrorAdd20 } from '#schedule/reminders'
@@ -39,7 +39,7 @@ export function draw(): Markup {
   return html`
     <p class="setting-note">One of the voices speaks what you write. You can also say it in a chat: “Make a podcast of this.”</p>
     ${series.length > 1 && settingGroup('', [choiceRow({ title: 'Series', name: 'series', chosen: selected?.series_id ?? '', options })])}
-    ${lineForm({ submit: 'makeSeries', id: '', label: 'New series title', button: 'Make series' })}
+    ${nameForm({ submit: 'makeSeries', id: '', field: 'podcastNewSeries117', label: 'New series title', button: 'Make series' })}
     ${selected ? drawSeries(selected) : emptyLine('No series yet — make one above, then write your first episode.')}`
 }
 
@@ -133,7 +133,8 @@ function tell(outcome: { ok: boolean; error?: string }, done: string): void {
 
 export const presses = {
   makeSeries(_: string, form: HTMLElement): void {
-    const title = takeLine(form)
+    const title = takeName(form, { message: 'Give the series a title first.' })
+    if (!title) return
     tell(podcastCreateSeriesArgs117(title), `Series “${title}” made.`)
     ;(form as HTMLFormElement).reset()
   },
