@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { type RunningSource, type RunningWork, workKinds } from '#core/running-work'
 import { html, type Markup } from '#kit/markup'
 import { settingGroup } from '#kit/setting-rows'
-import { cut } from '#rules/text'
+import { shortenTitle } from '#rules/text'
 import { fmtDur } from '#rules/time/durations'
 import { settingsSays } from '#settings/says'
 import { entryButton, entryRow } from '#settings/status/entries'
@@ -33,7 +33,9 @@ export function liveStatusNow148(works: readonly RunningWork[], now: number): st
     return startedAt ? `${headline} — ${fmtDur(now - startedAt)}` : headline
   }
   const last = guard('Reading what was done last', () => VexoraActivity102.read()[0], undefined)
-  return last ? `Nothing running — last: ${cut(last.text, 80)} — ${fmtDur(now - last.at)} ago` : 'Nothing running'
+  return last
+    ? `Nothing running — last: ${shortenTitle(last.text, 80)} — ${fmtDur(now - last.at)} ago`
+    : 'Nothing running'
 }
 
 export function drawRunning(now: number = Date.now()): Markup {

@@ -5,6 +5,7 @@ import { logChatEvent20 } from '#chats/event-log'
 import { newChat } from '#chats/new-chat'
 import { VexoraLogs129 } from '#core/console-log'
 import { writeDevice } from '#core/device-store'
+import { VexoraActivity102 } from '#core/done-by-itself'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genStart, isAnswering } from '#core/running'
@@ -159,4 +160,12 @@ test('the log shows lines from the chosen level on, without any key, and only wh
   presses.clearLogs()
   expect(VexoraLogs129.list('DEBUG')).toEqual([])
   changes.logs('')
+})
+
+test('what was done last is told in whole words', () => {
+  const text = 'Finished the turn you sent while offline: "And a fox?" — the reply is in "Animals of the forest"'
+  VexoraActivity102.record('offline-turn', text)
+  expect(liveStatusNow148([], Date.now())).toMatch(
+    /^Nothing running — last: .*"And a fox\?" — the reply is in… — \d+s ago$/,
+  )
 })
