@@ -51,10 +51,10 @@ const listOfDay = /(?<!\p{L})(?:to|on|onto|off|from)\s+\p{L}+days\s+(?:list|note
 
 export const routineOf = (found: Found): SpokenReminder | null => withExceptions(found, routineIn)
 
-/** "Tell me to feed the cat": the user does it, and the app has nothing to find out. */
+/** "Tell me to feed the cat", "that the rent is due": the user sees to it, and the app has nothing to find out. */
 export const toldToDo: RegExp = new RegExp(`^(?:\\S+ (?:you|tu) )?(?:${sayingOf('toldToDo')})\\s+`, 'iu')
 /** There, what is to be done has no form of its own. */
-const saidToDo = /^sage? (?:mir|uns)\s?,? (?:dass ich|ich soll)\s|^dime que\s/i
+const saidToDo = /^sage? (?:mir|uns)\s?,? (?:dass|ich soll)\s|^dime que\s/i
 
 function routineIn({ what = '', time = '' }: Found): SpokenReminder | null {
   const event = eventIn(time)

@@ -785,6 +785,19 @@ test('what a model orders of something that is not there goes on, so that the an
 })
 
 test.each([
+  ['Every Monday at 9 tell me that the bin has to go out', 'say: The bin has to go out'],
+  ['Chaque lundi à 9h dis-moi que la poubelle doit sortir', 'say: La poubelle doit sortir'],
+  ['Every day at 7pm tell me to water the plants', 'say: Water the plants'],
+  // What is to be done has no form of its own there: a model finds it.
+  ['Jeden Montag um 9 sag mir, dass die Mülltonne raus muss', ''],
+  ['Every day at 8 tell me that joke about cats', 'task: Tell me that joke about cats'],
+  ['Jeden Morgen um 7 sag mir das Wetter', 'task: Sag mir das Wetter'],
+])('“%s” reminds of what the user knows, and finds out what they don’t: %s', (text, planned) => {
+  const orders = read(text).sure.map((order) => deedOf(order).understanding.schedule)
+  expect(orders.map((one) => `${one?.kind}: ${one?.text}`).join()).toBe(planned)
+})
+
+test.each([
   ...['Notify me if flight BA117 is delayed', 'Ping me when KQ100 has landed', 'Track flight LH400'],
   ...['Benachrichtige mich, wenn Flug LH400 Verspätung hat', 'Avísame si el vuelo IB3166 se retrasa'],
 ])('“%s” watches the flight and asks for no time', (text) => {

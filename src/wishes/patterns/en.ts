@@ -565,7 +565,8 @@ export const en = {
   // “My passport expires on 3 May, remind me”
   ofMine: /my/u,
   // “Tell me to feed the cat”, “ask me for my weight”: the user does it
-  toldToDo: /tell (?:me|us) to|ask (?:me|us)(?: for|(?= (?:how(?! to)|if|whether|what i)(?!\p{L})))/u,
+  toldToDo:
+    /tell (?:me|us) (?:to|that(?= (?:the|my|our|i|we|it|there|s?he|they)(?!\p{L})))|ask (?:me|us)(?: for|(?= (?:how(?! to)|if|whether|what i)(?!\p{L})))/u,
 
   whom: /him|her/u,
 

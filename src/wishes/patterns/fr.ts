@@ -362,7 +362,7 @@ export const fr: Patterns = {
   somePictures: /photos?|images?/u,
 
   ofMine: /mon|ma|mes/u,
-  toldToDo: /dis-moi de|demande-moi(?= (?:mon|ma|mes|comment|si|combien)(?!\p{L}))/u,
+  toldToDo: /dis-moi (?:de|que)|demande-moi(?= (?:mon|ma|mes|comment|si|combien)(?!\p{L}))/u,
 
   whom: /lui|elle|leur|eux|elles|l[ea]s?|l['’]/u,
 
