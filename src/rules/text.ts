@@ -124,7 +124,7 @@ export function shortenTitle(text: string, most: number): string {
   if (text.length <= most) return text
   const words = Intl.Segmenter && new Intl.Segmenter(undefined, { granularity: 'word' }).segment(text)
   const end = words?.containing(most - 1)?.index ?? most - 1
-  const start = text.slice(0, end).replace(/[\s\p{Ps}\p{Pi}\p{Pd},;:.、，。]+$/u, '')
+  const start = text.slice(0, end).replace(/(?:[\s\p{Ps}\p{Pi}\p{Pd},;:.、，。]|(?<=\s)["'])+$/u, '')
   return `${start || cut(text, most - 1)}…`
 }
 
