@@ -249,11 +249,12 @@ const withPoint = /(?<![\d.,])\d+[.,]\d\d(?![\d.,]\d|\d)/g
 /** "Rather two hours before", where it comes an hour before the exam: the exam is meant, and not its reminder. "Earlier" is said of that. */
 function otherwiseAhead(clause: string, chat?: Chat): string | null {
   const before = aheadAsked(chat)
-  const now = aheadIn(clause)
+  const count = before ? countAhead(clause, before) : null
+  const now = count ?? aheadIn(clause)
   // “Two” and “days” are in no list of words.
   const isKnown = ({ marks, text }: Piece) => marks.size > 0 || /^\d+$/.test(text) || timeWords.has(folded(text))
-  const isAlone = now && !now.event && !now.thing && said(clause).pieces.every(isKnown)
-  if (!before || !isAlone || before === now.minutes || isEarlier.test(clause)) return null
+  const isAlone = count ?? (now && !now.event && !now.thing && said(clause).pieces.every(isKnown))
+  if (!before || !now || !isAlone || before === now.minutes || isEarlier.test(clause)) return null
   // "And an hour before", after "the day before": that one is to come as well.
   if (is(said(clause).pieces[0], 'and') && !says(clause, 'mend')) return null
   const more = now.minutes - before
@@ -263,6 +264,16 @@ function otherwiseAhead(clause: string, chat?: Chat): string | null {
 /** "Make it two hours": “in two hours” is from now. */
 const aheadIn = (clause: string): ReturnType<typeof beforeWhat> =>
   beforeWhat(clause) ?? (isFromNow.test(clause) ? null : beforeWhat(`${clause} before`))
+
+/** "No, three", of two hours before, are hours as well, and "no, 30" is half an hour. After "the day before", "no, 7" may be the time of day. */
+function countAhead(clause: string, before: number): ReturnType<typeof beforeWhat> {
+  const count = behindNo(clause) ?? ''
+  const isCount = /^\d+$/.test(count) || numberWords.has(count.toLowerCase())
+  const minutes = before !== aDay && isCount ? minutesMeant(count, before) : null
+  const isLong = before < aDay && minutes !== null && minutes > longestAhead
+  return minutes ? { minutes: isLong ? minutes / 60 : minutes, event: '', thing: '' } : null
+}
+const longestAhead = 12 * 60
 
 /** How long before something it comes by now, also after "remind me the day before" and "make it two". */
 function aheadAsked(chat?: Chat): number | undefined {

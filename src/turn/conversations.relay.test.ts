@@ -14,6 +14,7 @@ import { quietWork } from '#core/in-quiet'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { userZone } from '#core/zone'
+import { fileStore20 } from '#files/store'
 import { lifeLog98List } from '#memory/log/life-log'
 import { entryText, numberIn } from '#memory/log/life-sums'
 import { liveNotes } from '#memory/notes/notes'
@@ -328,6 +329,8 @@ test.each([
   const wrong: string[] = []
   for (const conversation of conversations) {
     around.startAnew()
+    // Of two letters called “brief.txt” nobody could tell whose number was kept.
+    await fileStore20.clearAll()
     // Another page, which knows nothing of what the one before could undo.
     window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
     vi.setSystemTime(moment(begin))

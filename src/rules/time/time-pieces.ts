@@ -218,7 +218,11 @@ const leadsToClock = /(?<!\p{L})(?:um|at|à|alle|ore|às|las)\s+$/u
 
 /** "I owe him 18. Put it on my list" names no 18th, as "der 18. passt" and "Zahnarzt 18. um 10" do. */
 const endsSentence = (behind: string, before: string): boolean =>
-  /\S/.test(before) && !leadsToOrdinal.test(before) && !/^\s\d/.test(behind) && !formAt(behind.trimStart())
+  /\S/.test(before) &&
+  !leadsToOrdinal.test(before) &&
+  !/^\s\d/.test(behind) &&
+  // “Rua da Praia 7. A Inês …”
+  (formAt(behind.trimStart())?.length ?? 0) < 2
 const leadsToOrdinal =
   /(?<!\p{L})(?:am|de[rnms]|vom|zum|ab|bis|auf|erst|jede[nrs]?|und|oder|the|on|\p{L}+tag|mittwoch)\s+$|\d\.,?\s+$/u
 

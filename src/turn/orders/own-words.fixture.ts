@@ -1,7 +1,7 @@
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { isMostSaid } from '#turn/others/of-own-words'
+import { isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import { deedOf, ordersIn } from '#wishes/blocks'
 
 /** Orders as somebody writes them who has read nothing but the user's words: what stands elsewhere is left open. */
@@ -10,7 +10,7 @@ export function asUserSays(ordered: string, question: string): string {
   // "Ring the bank about the bond", of "ring them": its verb is the user's own.
   const verbSaid = (value: string) => {
     const [verb = ''] = value.match(/^\p{L}{3,}(?= )/u) ?? []
-    return verb && isMostSaid(verb, question.slice(question.lastIndexOf('Message: '))) ? `${verb} ` : ''
+    return isTelling(verb) && isMostSaid(verb, question.slice(question.lastIndexOf('Message: '))) ? `${verb} ` : ''
   }
   const withGap = (value: string) => (value && !isMostSaid(value, own) ? `${verbSaid(value)}<it>` : value)
   const blocks = ordersIn(ordered).orders.map(({ wish, found }) => {
@@ -24,6 +24,9 @@ export function asUserSays(ordered: string, question: string): string {
   })
   return blocks.join('\n') || 'none'
 }
+
+/** "Die" in “die Wohnung” is no verb. */
+const isTelling = (word: string) => tellingIn(word).length > 0
 
 /** Which line of a question has most words of an order. */
 export function closestTo(question: string, order: string): string {

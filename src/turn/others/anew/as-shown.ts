@@ -138,8 +138,8 @@ function speakingOf(value: string, all: readonly Shown[], own: string): readonly
   const fits = all.map(({ asked, text }) => (own.includes(text) ? 0 : foundIn(words, `${asked}\n${text}`).length))
   const best = all.filter((_, at) => fits[at] === Math.max(...fits))
   const told = best.filter(({ isReminder }) => !isReminder)
-  // It only repeats what an answer has told.
-  return told.length > 0 ? told : best
+  // It only repeats what an answer has told, and "ok, no coffee, I know" tells nothing of it.
+  return told.some(({ isAnswer }) => isAnswer) ? told : best
 }
 
 /** "Take <it>" is no “Take Zolan with milk”, where the user has spoken of milk in another place. What was told nowhere may be of the page. */

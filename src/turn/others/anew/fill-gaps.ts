@@ -218,8 +218,8 @@ function asHeard(text: string, gap: Gap): string {
   // "It for 8 people" is another amount of each.
   if (amountsIn(besideGaps(value)).length > 0) return text
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
-  // "Log half of it": what that comes to stands nowhere.
-  if (order.wish.keeps === 'figures' && !areFiguresIn(text, known)) return text
+  // "Log half of it": what that comes to stands nowhere. And "log the 10" says itself which of two sums it is.
+  if (order.wish.keeps === 'figures' && (areFiguresIn(text, gap.own) || !areFiguresIn(text, known))) return text
   // The app itself has put “(from the mail of ben@ray.example)” behind it.
   const bare = withoutPlaces(text, chat)
   const open = value.match(gaps) ?? []
@@ -288,10 +288,12 @@ function reminderMeant(gap: Gap): string {
   const last = reminderSpokenOf(turn.chat)
   // "147 over 88, better": that is written down first, and then the app has dealt with something else last.
   if (last?.text && cameLately().length < 2 && folded(last.text) === folded(nameOf(first))) return last.text
-  // "The tidying I'll do on Tuesday", of no reminder that is there: it isn't the last one instead.
-  const isNamed =
-    text === '' && tellingIn(first).some((word) => isAnyIn([word], own) && !isAnyIn([word], last?.text ?? ''))
-  if (isNamed) return first
+  // "The tidying I'll do on Tuesday", of “Tidy the flat before they come”: it is called by that word, or not there at all, and never the last one instead.
+  const named = text === '' ? tellingIn(first).filter((word) => isAnyIn([word], own)) : []
+  if (named.some((word) => !isAnyIn([word], last?.text ?? ''))) {
+    const [one, ...more] = remindersCalled(named.join(' '))
+    return (more.length === 0 && reminderNamed(one?.id)?.text) || first
+  }
   // "Paid it at lunch", of what is still to come and was just shown: with its name, it is done before its time.
   const isLast = last !== undefined && last.text !== text && says(own, 'it', 'turn')
   return (isPointing(value) && onlyOfDay(own)) || (isLast ? '' : text)

@@ -12,7 +12,7 @@ import { aNumber, asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/a
 import { holding, isAtTimeOf, linesSaid, namedIn, wordsOf } from '#turn/others/anew/line-said'
 import { answerRead, answersOf } from '#turn/others/anew/parts-read'
 import { timesTold } from '#turn/others/anew/time-read'
-import { eachTimeOf } from '#turn/others/anew/told-times'
+import { eachTimeOf, namesThing } from '#turn/others/anew/told-times'
 import { denies, homes, sums, vital } from '#turn/others/data-in-texts'
 import {
   areFiguresIn,
@@ -264,8 +264,8 @@ function partsOf(
           ...answer,
           ...part,
           text: part.text.trim().replace(leadingAnd, '').replace(trailingOr, ''),
-          // “Her party is on Saturday” is Ann's, who was asked about.
-          asked: part.text === sentence ? answer.asked : '',
+          // “Her party is on Saturday” is Ann's, who was asked about, and “on 14 January” says nothing without "When does the club meet?"
+          asked: part.text === sentence || (split === eachTimeOf && !namesThing(part.text)) ? answer.asked : '',
         })),
       )
   }

@@ -285,9 +285,8 @@ export interface TimesTold {
 export function timesTold(answer: string, ts: number = Date.now()): TimesTold | null {
   const texts = [answer, ...answer.split(eachPart)]
   const spoken = texts.flatMap(timesToldIn)
-  const times = (spoken.some(hasDay) ? spoken : [...spoken, ...datesElsewhere(answer)]).filter(
-    ({ said }) => said.fromNow === undefined,
-  )
+  const dates = spoken.some(hasDay) ? [] : datesElsewhere(answer)
+  const times = [...spoken, ...dates, ...hoursElsewhere(answer)].filter(({ said }) => said.fromNow === undefined)
   const dayAt = (time: SpokenTime) => momentAt(time, ts).slice(0, aDate)
   const dated = times.flatMap((time) => (time.said.date && dayOf(dayAt(time))) || [])
   // “On Thursday, 19 November” is one day.
@@ -349,6 +348,12 @@ const aDate = 10
 /** "Op 9 januari 2027", "do 8 stycznia" */
 const datesElsewhere = (text: string): SpokenTime[] =>
   (text.match(/(?<!\d)\d{1,2}\.? (?:de )?\p{L}{3,}(?: \d{4})?/gu) ?? []).flatMap((date) => wholeTime(date) ?? [])
+
+/** "På fredag kl. 15", "w sobotę o 16" */
+const hoursElsewhere = (text: string): SpokenTime[] =>
+  (
+    text.match(/(?<!\p{L})(?:\p{L}{1,2} )?\p{L}{3,} (?:kl\.?|klockan|klokken|om|o) \d{1,2}(?:[:.]\d\d)?(?!\d)/gu) ?? []
+  ).flatMap((time) => wholeTime(time.replace('kl. ', 'kl ')) ?? [])
 
 /** Empty for what comes again and again. */
 export function momentOf(written: string): string {

@@ -31,6 +31,7 @@ test.each([
   ['Soft 5 minutes, hard 9 minutes', ['Soft 5 minutes', 'hard 9 minutes']],
   ['At 19:00, at 12 Mill Lane', ['At 19:00, at 12 Mill Lane']],
   ['On Tuesday, 10 November, at 9:15', ['On Tuesday, 10 November, at 9:15']],
+  ['On Thursday, not on Friday', ['On Thursday']],
 ])('“%s” can be chosen from: %j', (sentence, times) => {
   expect(eachTimeOf(sentence).map(({ time }) => time.trim())).toEqual(times)
 })

@@ -92,7 +92,7 @@ export interface TimeTold {
 /** “Friday at 14:15, back at 18:30” are two, and so is “9 to 18”, of which "before it closes" means the second. */
 export function eachTimeOf(sentence: string): TimeTold[] {
   const plain = withWholeTimes(sentence)
-  const days = timesByDay(plain)
+  const days = timesByDay(plain).filter((part) => !isRefused(part))
   const ofHours = plain.split(eachPart).filter((part) => timesToldIn(part).some(hasClock))
   const ofSpans = plain.split(eachPart).filter((part) => spansIn(part).length > 0)
   const parts = days.length > 1 ? days : ofHours.length > 1 ? ofHours : days.length > 0 ? days : ofSpans
@@ -109,7 +109,11 @@ export function eachTimeOf(sentence: string): TimeTold[] {
   })
 }
 
-const namesThing = (part: string): boolean => {
+/** “On Thursday, not on Friday” */
+const isRefused = (part: string): boolean => timesIn(part).some(hasDay) && timesToldIn(part).length === 0
+
+/** “On Thursday at 9” names none. */
+export const namesThing = (part: string): boolean => {
   const [{ start = 0, end = 0 } = {}] = timesIn(part)
   return /\p{L}{4}/u.test(part.slice(0, start).replace(/^\s*\p{L}{1,3}\s/u, '') + part.slice(end))
 }

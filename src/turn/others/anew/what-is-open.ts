@@ -141,17 +141,23 @@ function withThingNamed(order: Written, first: readonly Written[], turn: Reading
   const text = clauses.length > 1 ? clauses.filter((one) => isToldAsOrder(one)).join(' ') : turn.text
   const isOpen = openTo(order).includes('what') && /^\s*<[^<>]+>\s*$/.test(found.what ?? '') && isThat(found.what!)
   // “La voiture” and "das Dach" have an article that is an "it" elsewhere.
-  const pointsBack = said(text).pieces.some((piece) => is(piece, 'it', 'same', 'again') && !is(piece, 'article'))
+  const { pieces } = said(text)
+  const pointsBack = pieces.some((piece) => is(piece, 'it', 'same', 'again') && !is(piece, 'article'))
   if (!isOpen || first.length > 1 || pointsBack) return order
   const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)
   // “They come on 19 January” was told of a letter on the roof: only whoever has read it calls it so.
   const told = [...answers.map(({ asked, text }) => `${asked}\n${text}`), ...first.map(({ found }) => found.what ?? '')]
   const isNamed = (word: string) =>
     tellingIn(word).some((one) => !timeWords.has(one) && !isFiller(one)) && isAnyIn([word], told.join('\n'))
-  const named = (text.match(/[\p{L}\p{M}]+/gu) ?? []).filter(isNamed).join(' ')
+  // "Sagen Sie mir um 5, dass ich aufräumen muss" names the tidying, and "the day before" no “Clear the cupboard before”.
+  const things = pieces
+    .flatMap((piece) => (is(piece, 'remind', 'tell', 'urges', 'time', 'when') ? [] : piece.text))
+    .join(' ')
+  const named = (things.match(/[\p{L}\p{M}]+/gu) ?? []).filter(isNamed).join(' ')
   // One short word alone would be an "it" of another language.
-  const thing = isThat(`<${named}>`) ? `“${named}”` : named
-  return named ? { wish, found: { ...found, what: `<${thing}>` } } : order
+  const mayBeThat = isThat(`<${named}>`)
+  const thing = mayBeThat ? `“${named}”` : named
+  return named && !(mayBeThat && isUnlisted(text)) ? { wish, found: { ...found, what: `<${thing}>` } } : order
 }
 
 /** "The pills at 8 in the evening, too", of what comes each morning: they would be set for tonight alone. */
