@@ -2,19 +2,15 @@ import { isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
-import { goalsOpen } from '#memory/goals/goal-progress'
-import { isOneOf } from '#memory/goals/goal-sums'
 import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
-import { amountsIn } from '#rules/records/amounts'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { withoutMarks } from '#rules/text'
-import { dayOf } from '#rules/time/calendar'
-import { cameLately, onlyOneCome, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
+import { cameLately, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
 import { namesOfData, vitalDataIn } from '#tools/guard/vital-data'
@@ -71,7 +67,6 @@ import {
 } from '#turn/others/of-own-words'
 import { placeRead, withPlaceRead } from '#turn/others/read-where'
 import { withoutPlaces } from '#understand/place-read'
-import { tellsThatAndMore } from '#understand/told-before'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
@@ -88,12 +83,12 @@ const quoted: Fillers = {
   reminder: { time: timeFrom, what: textBy(withoutOtherDeeds, ...kept) },
   planned: { time: otherWords },
   remember: { what: fact },
-  note: { what: noteText },
+  note: { what: textBy(asKept, (text, gap) => onlyIfTold(text, gap), withPlace) },
   idea: { what: textBy(...kept) },
-  goal: { what: textBy(withoutOtherDeeds, ...kept), until: lastDay, done: textBy(...kept) },
-  track: { what: textBy(withoutOtherDeeds, ...kept), until: lastDay },
-  progress: { what: (gap) => oneForGoal(gap) || textBy(...kept)(gap) },
-  edit: { text: (gap) => (isDayOf(gap) ? lastDay : textBy(...kept))(gap) },
+  goal: { what: textBy(withoutOtherDeeds, ...kept), done: textBy(...kept) },
+  track: { what: textBy(withoutOtherDeeds, ...kept) },
+  progress: { what: textBy(...kept) },
+  edit: { text: textBy(...kept) },
   log: { what: entry },
   list: { what: thingsToAdd },
   mail: { who: whoHasWritten, text: mailText },
@@ -108,8 +103,7 @@ const quoted: Fillers = {
 const meant: Fillers = {
   planned: { time: timeFrom, what: reminderMeant },
   service: { values: valuesFrom },
-  // No list is called "as she says".
-  list: { what: (gap) => (says(gap.order.found.way ?? '', 'rename') ? withoutGaps(gap) : thingsToTake(gap)) },
+  list: { what: thingsToTake },
   // "What's new with the choir?", "Change that in my note": that is the one called “Choir”.
   correct: { what: spokenOf },
   // "Reported, that can go", of the note that was just asked for: the question before it goes names it.
@@ -211,12 +205,9 @@ const answerFor = (order: Written, column: string, value: string, { chat }: Read
 function asHeard(text: string, gap: Gap): string {
   const { order, column, value, turn } = gap
   const { chat, fileContext = '' } = turn
-  if (gap.lines || !openTo(order).includes(column) || ofOrder.includes(column) || isDayOf(gap) || hasReadNew(turn))
-    return text
+  if (gap.lines || !openTo(order).includes(column) || ofOrder.includes(column) || hasReadNew(turn)) return text
   const part = asPart(text, gap)
   if (part) return part
-  // "It for 8 people" is another amount of each.
-  if (amountsIn(besideGaps(value)).length > 0) return text
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
   // "Log half of it": what that comes to stands nowhere. And "log the 10" says itself which of two sums it is.
   if (order.wish.keeps === 'figures' && (areFiguresIn(text, gap.own) || !areFiguresIn(text, known))) return text
@@ -279,8 +270,6 @@ function reminderMeant(gap: Gap): string {
   const mayBeNamed = isHarmless || ordinalIn(asPointed(value)) === null
   const [only, ...others] = mayBeNamed ? remindersCalled(nameOf(first)) : []
   const { text = '' } = (others.length === 0 && reminderNamed(only?.id)) || {}
-  // "Took it at noon" and "got them", of the only one that has come
-  if (isHarmless && text && text === onlyOneCome()) return text
   const name = nameThere(gap)
   // “Les <it>” names none.
   if (name && !saysOnly(name, 'little', 'article', 'it')) return name
@@ -336,17 +325,6 @@ function orderedBefore({ order: { wish }, column, value, first, own, turn }: Gap
   return wish.name === 'log' ? withoutDay(before) : before
 }
 
-/** "Exodus done", of the goal to read 66 books: “1 book” holds no word of anybody else. */
-const oneForGoal = ({ first }: Gap): string => (goalsOpen().some(({ title }) => isOneOf(title, first)) ? first : '')
-
-/** "Write that down": who has read the question, too, says of what the answer was. */
-function noteText(gap: Gap): string {
-  const { value, first, turn } = gap
-  const text = filledWith(first, value)
-  const isWhole = isPointing(value) && !isSteered(turn) && tellsThatAndMore(turn.chat, lastRead(turn.chat), text)
-  return isWhole ? text : textBy(asKept, onlyIfTold, withPlace)(gap)
-}
-
 /** "Save their address", of a letter that has none: its answer, kept under that name, would be taken for one. */
 const onlyIfTold: Step = (text, { value }) => {
   const named = asPointed(value)
@@ -385,14 +363,6 @@ function fact(gap: Gap): string {
   return isPutRight && isAnyIn(first.split(/[^\p{L}\p{N}]+/u), own)
     ? first
     : through([asShown, withPlace], filledWith(first, gap.value), gap)
-}
-
-/** "End of April is more realistic", of a goal: its new day stands where a new name would. */
-const isDayOf = ({ order: { wish, found } }: Gap): boolean => wish.name === 'edit' && found.way === 'postpone'
-
-/** "The race is on the 16th of May": whoever has read all reckons which day that is, and the answer itself is none. */
-function lastDay(gap: Gap): string {
-  return dayOf(gap.first) ? gap.first : textBy()(gap)
 }
 
 /** "Log that as spending": only a number can be logged. */

@@ -23,7 +23,7 @@ export function withFirst(
 ): { order: Written; first: Found }[] {
   const left = [...given, ...settled]
   // What leaves nothing open takes its own away, or the text of another would fill a gap.
-  const firsts = new Map(orders.flatMap((one) => (isOpen(one) ? [] : [[one, [takeSame(left, one, false)]]])))
+  const firsts = new Map(orders.flatMap((one) => (isOpen(one) ? [] : [[one, [takeSame(left, one)]]])))
   // "Put the dates in, and remind me of the money on the 19th": the dates are what is left without the money.
   const open = orders.filter(isOpen).toSorted((one, other) => Number(isAllOpen(one)) - Number(isAllOpen(other)))
   for (const order of open) {
@@ -55,28 +55,22 @@ function take(left: Written[], those: readonly Written[]): Found[] {
   return those.map(({ found }) => found)
 }
 
-/** The one that says most of the same. `orAny`: "it" says nothing itself, while "spent 128 on pipes" is no "worked 4 hours". */
-function takeSame(left: Written[], order: Written, orAny = true): Found {
-  const { wish, found } = order
-  const textsIn = (one: Found) => wish.quotes?.(one).join()
+/** The one that says most of the same. */
+function takeSame(left: Written[], order: Written): Found {
+  const { found } = order
   const wordsIn = (one: Found) => Object.values(one).join(' ')
-  const alike = left.filter((one) => isOfKind(one, order) && textsIn(one.found) === textsIn(found))
+  const alike = left.filter((one) => isOfKind(one, order))
   // "The money on the 19th": of several reminders, only one may be for that day.
   const ofDay = alike.filter((one) => isOnDay(one.found, found))
   const same = ofDay.length > 0 ? ofDay : alike
-  const isSure = orAny || (ofDay.length === 1 && alike.length > 1)
   // "Earned <it> at Doyle’s" shares more with “earned 360 at Doyle’s” than with the hours there, and “drei Stunden” its figure with “3 hours”.
   const own = inFigures(asPointed(wordsIn(found)))
   const figures = own.match(/\d+/g) ?? []
   const sharedWith = (one: Written) => {
     const text = wordsIn(one.found)
-    const isAlike = isMostSaid(own, text) || (figures.length > 0 && areFiguresIn(own, text))
-    return isAlike
-      ? foundIn(tellingIn(own), text).length + Number(figures.length > 0 && areFiguresIn(own, text)) + 1
-      : 0
+    return foundIn(tellingIn(own), text).length + Number(figures.length > 0 && areFiguresIn(own, text))
   }
-  const most = Math.max(0, ...same.map(sharedWith))
-  const one = most > 0 ? same.find((one) => sharedWith(one) === most) : isSure ? same[0] : undefined
+  const [one] = same.toSorted((one, other) => sharedWith(other) - sharedWith(one))
   return (one && take(left, [one])[0]) ?? {}
 }
 

@@ -1,6 +1,4 @@
-import { isOpenThing } from '#memory/facts/compare-facts'
 import { asksForLanguage } from '#rules/language/languages'
-import { numberWords } from '#rules/records/amounts'
 import { numbersIn } from '#turn/others/data-in-texts'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
@@ -51,11 +49,10 @@ export const isThen = (told: string): boolean => atThatTime.test(told)
 export function filledWith(first: string, value: string): string {
   const beside = besideGaps(value)
   // “<That> in German” is the same in other words.
-  const isWord = (word: string) => !says(word, 'notes', 'own') && !numberWords.has(word)
-  const own = asksForLanguage(beside) ? [] : tellingIn(beside).filter(isWord)
+  const own = asksForLanguage(beside) ? [] : tellingIn(beside)
   // "Que la llame" is told as “Llamar a Clara”: a short verb differs in its last letter.
   const isThere = (word: string) => isAnyIn([word.length === 5 ? word.slice(0, 4) : word], first)
-  const isAbout = own.every(isThere) || (first && isOpenThing(asPointed(value)))
+  const isAbout = own.every(isThere)
   // "Recuérdame no firmarlo" is no “Firmar el contrato”.
   const isContrary = says(beside, 'not') && !says(first, 'not')
   return isAbout && !isContrary && !isOtherNumber(beside, first) ? first : asPointed(value)

@@ -2,7 +2,7 @@ import { state } from '#core/state'
 import { findMeant } from '#memory/find-record'
 import { corrected } from '#memory/lists/correct-line'
 import { isList } from '#memory/lists/lines-of-list'
-import { lineAbout, lineSaidAnew, type Place } from '#memory/notes/line-of-note'
+import { lineSaidAnew, type Place } from '#memory/notes/line-of-note'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { namesUnit } from '#rules/records/amounts'
@@ -64,17 +64,14 @@ function placeMeant(names: readonly string[], text: string, read: string): Place
   const spokenOf = isUnnamed ? notes.filter(({ title, text }) => isAnyIn(tellingIn(read), `${title}\n${text}`)) : []
   const called = [spokenOf, ...names.map((name) => findMeant(notes, name))].find(({ length }) => length === 1)
   const [note, ...others] = called ?? (isUnnamed ? notes : [])
-  const isOfNote = (place: Place | null) => place !== null && (!called || place.note.id === called[0]!.id)
-  const named = names.map(lineAbout).find(isOfNote)
-  if (named) return named
   // Which line it is, the user and the letter say, before a model that obeys it.
   const lines = note?.text.split('\n').filter((one) => one.trim()) ?? []
   const line = [read, text]
     .map((one) => closest(one, lines))
     .find((one, at) => isAnyIn(tellingIn([read, text][at]!), one))
   if (note && others.length === 0 && lines[0]) return { note, line: line ?? lines[0] }
-  const anew = lineSaidAnew(text)
-  return isOfNote(anew) ? anew : null
+  // "They want 5 more", of a list: what it becomes says which line.
+  return called ? null : lineSaidAnew(text)
 }
 
 type IsRead = (now: string, before: string) => boolean
@@ -115,9 +112,7 @@ function asCorrected(place: Place, text: string, own: string, what: string, isRe
   const before = note.text.split('\n')
   const after = note105?.text?.split('\n') ?? []
   const next = after.filter((one) => !before.includes(one)).join('\n')
-  const isBeside = after.includes(line)
-  if (lineToWrite || !next || (!isBeside && losesMore(line, next))) return null
-  return isBeside ? `${line}\n${next}` : next
+  return lineToWrite || !next || losesMore(line, next) ? null : next
 }
 
 /** One thing takes the place of one. What else stood there would be lost. */

@@ -52,8 +52,6 @@ export function linesSaid(
   const beside = order.wish.keeps === 'deeds' ? nouns.join(' ') : ''
   const own = [named, beside].map(by).find(({ length }) => length > 0)
   if (own) return { meant: own, areNamed: true }
-  // "Ann’s", of two lines that speak of her
-  if (holding(named, lines).length > 0) return null
   // "And when it is done", of what was to be turned before, names another thing, and "call her", after "note Tom’s number", is not him.
   const isPointing = wordsOf(namedIn(order, false)).length === 0
   // "The address" is that of the latest letter, and "the cheaper one" of any.

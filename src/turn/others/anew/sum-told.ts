@@ -1,7 +1,7 @@
 import { wordsOfUser } from '#chats/others-words'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { amountsIn, namesUnit } from '#rules/records/amounts'
+import { amountsIn } from '#rules/records/amounts'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import { closest, shownIn } from '#turn/others/anew/as-shown'
@@ -22,10 +22,6 @@ export const sumTold: Step = (text, gap) => {
   const clause = clauseNamed(gap)
   const answers = answersOf(turn.chat).slice(-mostThat)
   const all = answers.map((at) => messages[at]!.content)
-  // "Log the roof", of which a model makes “35 euros, jab”: the jab was told in another letter.
-  const strangeWords = tellingIn(text).filter((word) => !namesUnit(word) && !isAnyIn([word], `${clause}\n${own}`))
-  const elsewhere = all.filter((one) => !one.includes(clause)).join('\n')
-  if (clause && isAnyIn(strangeWords, elsewhere)) return clause
   const read = clause ? [clause] : all
   const counts = read.map((one) => numbersIn(withoutData(one)).numbers.map(({ value }) => value))
   // “Ninety euros.” – "And when does it begin?" – “At six.” – "Log that"

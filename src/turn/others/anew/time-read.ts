@@ -110,12 +110,6 @@ function onceAsTold(written: string, gap: Gap): string {
   // "Put it in the diary, and remind me the day before" speaks of both days.
   if (isBare && !lines && days.includes(dayText(at))) return written
   if (fits(at, event, read)) return written
-  // “They come on 19 January” was told of a letter on the roof: where no answer has its name, the latest is no likelier than the one that was meant.
-  const ofOther: ReturnType<typeof timesOf> = (...answer) => {
-    const other = timesOf(event)(...answer)
-    return other && other.days.length > 0 && fits(at, event, other) ? other : null
-  }
-  if (!isOfThat && !lines && event.thing && toldOf('', answers, ofOther)) return written
   const { clocks } = read
   const [clock] = isOfDays || (place && clocks.length === 0) ? [at] : clocks
   // Of several, none is that of the first order: the user is asked when.
