@@ -89,6 +89,11 @@ test.each([
     'Total Shell got 900 euros.',
     '',
   ],
+  [
+    '[Table]\nItem | Price\nRoom | 120.00\nBoat | 80.00\nTotal due | 275.00\nPlease pay by Friday.\n\nAll rows: 2 rows; Price: sum 200.00',
+    'It adds up: 275.00 euros.',
+    /total 275\.00 does not match any column total .* \(200\.00\)/,
+  ],
   // Of a long one not all rows are told.
   [`${bill('Subtotal | 900 €')}200`.replace('2 rows', '400 rows'), 'That part is 900 €.', ''],
 ])('with %j before it, a model says “%s”', (table, answer, note) => {

@@ -30,7 +30,7 @@ export function verifyCalc65(answer: string, texts: readonly string[], told: str
     const isKnown = !told || checkSources(answer, told, sums, found)
     // Of several columns, the answer may name the sum of another one than it says.
     const isSure = isKnown && new Set(computed.map(([, column]) => column)).size < 2 && !told.includes(leftOutAsSums)
-    checkOwnTotals(answer, told ? wholeTablesIn(told) : texts.flatMap(tablesIn), sums, found)
+    checkOwnTotals(answer, told ? wholeTablesIn(told) : texts.flatMap((text) => tablesIn(text)), sums, found)
     if (!told && found.bad.length === 0) checkTotal(answer, texts, found)
     if (found.bad.length > 0) found.note = says('figure.wrong', { faults: found.bad.join('; ') })
     else if (found.checked > 0 && isSure) found.note = says('figure.match')
@@ -200,7 +200,7 @@ const valuesOf = (cell: string): number[] => (isFigure(cell) ? readingsOf(cell.r
 /** Of a long table a model is told only some rows, and then nothing is said of its subtotals. */
 function wholeTablesIn(told: string): string[][][] {
   const [, count] = /^All rows: (\d+) rows/m.exec(told) ?? []
-  return tablesIn(told).filter(
+  return tablesIn(told, /^(?:## Sheet: |\[Table\]$)/).filter(
     (rows) => rows.filter((cells, at) => at > 0 && !isTotalIn(rows, at) && !isToPay(cells)).length === Number(count),
   )
 }
@@ -226,16 +226,18 @@ function columnTotals(text: string, read: Notation): number[] {
   })
 }
 
-/** Rows between bars are one table; those of a workbook's sheet stand under its heading, up to the next blank line. */
-function tablesIn(text: string): string[][][] {
+/** Rows between bars are one table; those of a workbook's sheet or of a page stand under its heading, up to the next blank line. */
+function tablesIn(text: string, begins: RegExp = /^## Sheet: /): string[][][] {
   const barred: string[][] = []
   const sheets: string[][][] = []
   let sheet: string[][] | null = null
+  let isOnPage = false
   for (const line of text.split('\n')) {
-    if (line.startsWith('## Sheet: ')) {
+    if (begins.test(line)) {
       sheet = []
       sheets.push(sheet)
-    } else if (!line.trim() || line.startsWith('<<<')) sheet = null
+      isOnPage = line === '[Table]'
+    } else if (!line.trim() || line.startsWith('<<<') || (sheet && isOnPage && !line.includes(' | '))) sheet = null
     else if (sheet) sheet.push(line.split(' | ').map((cell) => cell.trim()))
     else if (/^\s*\|/.test(line)) barred.push(cellsOf(line))
   }

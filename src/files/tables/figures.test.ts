@@ -223,6 +223,28 @@ test('a text without a table has no figures, and the room is kept', () => {
   expect(figuresFor(sales, 'By region?', 700, today).length).toBeLessThanOrEqual(700)
 })
 
+const pipes = 'Item | Qty | Amount\nLabour | 3.5 | 168.00\nValve | 1 | 89.50\nSealant | 2 | 12.80'
+test.each([
+  [`${pipes}\nSubtotal |  | 270.30\nVAT 20% |  | 54.06\nTotal due |  | 324.36\nPlease pay by Friday.`, 'sum 324.36,'],
+  [`${pipes}\nTotal due |  | 370.30`, 'sum 270.30,'],
+  [`${pipes}\nTotal with tax |  | 270.30`, 'sum 270.30,'],
+  // A tax that is only told, or that stands nowhere
+  [`${pipes}\nVAT included |  | 45.05\nTotal |  | 270.30`, ''],
+  [`${pipes}\nTotal |  | 324.36`, ''],
+  // What it is called doesn't tell whether that is a sum.
+  [`${pipes}\nTotal with tax |  | 370.30`, ''],
+  [
+    'Item | Qty | Amount\nPipe | 6 | 43.20\nTap | 1 | 20.00\nTravel to Mill Lane and\n[Table]\nValve | 1 | 89.50\nTotal |  | 152.70',
+    '',
+  ],
+])('a bill on one page of a PDF is added up where all of it was read: %j', (bill, sum) => {
+  const page = (pages: number) =>
+    `[PDF bill.pdf — pages 1-${pages} of ${pages}]\n[Page 1]\nHarper Ltd.\n[Table]\n${bill}`
+  const told = figuresFor(page(1), 'Does this bill add up?', 2000, today)
+  expect(told).toEqual(sum ? expect.stringContaining(`Amount: ${sum}`) : '')
+  expect(figuresFor(page(2), 'Does this bill add up?', 2000, today)).toBe('')
+})
+
 test('numbers of articles are no debts', () => {
   const list = 'Ref | Product | Price\nFL-101 | Hammer | 12.5\nFL-102 | Drill | 59.9\nFL-103 | Nails | 3.2'
   const figures = figuresFor(`## Sheet: Prices\n${list}`, 'What do all products cost together?', 6000, today)

@@ -52,6 +52,7 @@ export interface Table {
 const begins = /^(?:## (CSV|Sheet): (.*)|\[Table\])$/
 
 const fileBegins = /^\[(?:PDF |Project File: )/
+const isOfOnePage = / — pages 1-1 of 1\]$/
 
 interface Rows {
   title: string
@@ -60,20 +61,22 @@ interface Rows {
 }
 
 /**
- * The rows of each table, as the readers write them. Not of a PDF: there a table may go on over a page, and a sum of half of
- * it would pass for the whole.
+ * The rows of each table, as the readers write them. In a PDF a table may go on over a page, or end at a line that is too
+ * long for its column, and a sum of half of it would pass for the whole: there only bills on one page are taken.
  */
 export function rowsIn(text: string): Rows[] {
   const found: Rows[] = []
+  const drawn = new Set<Rows>()
   let open: Rows | null = null
-  let isPdf = false
+  let [isPdf, isLong] = [false, false]
   /** What the text of the file begins with: in a letter, "## CSV: " is only a line of it. */
   let kind = ''
   let before = ''
   for (const line of text.split('\n')) {
     const isFile = fileBegins.test(line)
     if (isFile) isPdf = line.startsWith('[PDF ')
-    const start = isPdf ? null : begins.exec(line)
+    if (isFile) isLong = isPdf && !isOfOnePage.test(line)
+    const start = isLong ? null : begins.exec(line)
     const isFirst = before === ''
     if (isFirst && !kind && !isFile) kind = start?.[1] ?? 'other'
     const isHead = start && (start[1] ? start[1] === kind && isFirst : kind === 'other')
@@ -82,12 +85,41 @@ export function rowsIn(text: string): Rows[] {
     if (isHead) {
       open = { title: start[2] ?? '', rows: [], isWorkbook: start[1] === 'Sheet' }
       found.push(open)
+      if (isPdf) drawn.add(open)
     } else if (!open) continue
     else if (!before || (!open.title && line.startsWith('[') && line.endsWith(']'))) open = null
     else if (open.title || line.includes(' | ')) open.rows.push(cellsOf(line))
     else open = null
   }
-  return found.filter(({ rows }) => rows.length > 1)
+  return found.filter((one) => one.rows.length > 1 && (!drawn.has(one) || isBill(one.rows)))
+}
+
+/** From the names of its columns to its total, nothing is missing, and that is the sum of what stands above it, or too high. */
+function isBill(rows: readonly (readonly string[])[]): boolean {
+  const head = headOf(rows)
+  const totals = [...rows.keys()].filter(
+    (place) => place > head + 1 && (isTotal(rows[place]!) || isToPay(rows[place]!)),
+  )
+  const last = totals.findLast((place) => !endsPart(rows[place]!))
+  if (head < 0 || last === undefined) return false
+  if (sumsAmong(rows.slice(head + 1)).has(last - head - 1)) return true
+  // No sum on the way may be taken for an entry.
+  const isSum = (place: number) => isTotal(rows[place]!, () => true) || isToPay(rows[place]!)
+  return totals.every(isSum) && (addsUp(rows, last, [head + 1]) || isTooHigh(rows, head, last))
+}
+
+/** A total that is lower may leave out a tax that is only told, and one that is higher by so many percent has a tax in it. */
+function isTooHigh(rows: readonly (readonly string[])[], head: number, place: number): boolean {
+  const entries = rows.slice(head + 1, place).filter((cells) => !isTotal(cells))
+  return (['point', 'comma'] as const).some((notation) =>
+    rows[place]!.some((cell, column) => {
+      const numbers = entries.map((cells) => numberIn(cells[column] ?? '', notation)).filter((value) => value)
+      const sum = numbers.reduce((all, value) => all + value, 0)
+      const percent = (numberIn(cell, notation) / sum - 1) * 100
+      const isTax = percent < 30 && Math.abs(percent - Math.round(percent)) * sum < 2
+      return numbers.length > 1 && percent > 0 && !isTax
+    }),
+  )
 }
 
 export function cellsOf(line: string): string[] {
