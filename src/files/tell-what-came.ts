@@ -4,7 +4,7 @@ import { zipWorkspaces } from '#files/archives/zip'
 import type { Attachment } from '#files/attachment'
 import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'
-import { filesSays } from '#files/says'
+import { type FilesSays, filesSays } from '#files/says'
 import { literal } from '#rules/language/literal'
 import { zipRootStrip36 } from '#rules/safety/paths'
 
@@ -140,11 +140,7 @@ export function ingestAck40(read: readonly Attachment[], failed: readonly Attach
   const question = says('sent.what', { count: read.length + failed.length })
   // English tells more of what was found in them.
   if (says.tongue !== 'en') {
-    const unread = failed.map(({ name, error = '', isRefused }) =>
-      isRefused
-        ? `**${literal(name)}** — ⚠ ${literal(says.retell('refused', error))}`
-        : says('sent.unreadable', { name: literal(name) }),
-    )
+    const unread = failed.map((file) => unreadLine(file, says))
     const cards = read.map((file) => `${fileCard(file, says)}${file.pdfPassword65 ? ` — ${says('sent.locked')}` : ''}`)
     // Of what isn't there, nothing can be done.
     if (read.length === 0) return unread.join('\n')
@@ -170,6 +166,13 @@ export function ingestAck40(read: readonly Attachment[], failed: readonly Attach
     question,
     ...options.map((option) => `• ${option}`),
   ].join('\n')
+}
+
+/** One that was never taken would be as much too many in another format. */
+export function unreadLine({ name, error = '', isRefused }: Attachment, says: FilesSays): string {
+  return isRefused
+    ? `**${literal(name)}** — ⚠ ${literal(says.retell('refused', error))}`
+    : says('sent.unreadable', { name: literal(name) })
 }
 
 function failedLine({ name, error = 'could not be read', isRefused }: Attachment): string {

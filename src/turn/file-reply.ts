@@ -4,9 +4,9 @@ import { asUnseen, composeFileAnswer65 } from '#files/answer-from-files'
 import { atDesk } from '#files/desk/call'
 import { filesSays } from '#files/says'
 import { noteFor } from '#files/tables/note-of-figures'
+import { unreadLine } from '#files/tell-what-came'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
 import { constraints85 } from '#rules/answers/wanted-form'
-import { literal } from '#rules/language/literal'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { filesBefore } from '#turn/others/whose-word'
 import { fileCalled } from '#understand/place-read'
@@ -42,8 +42,7 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
     answer.content += `\n\n${unseenLine(turn)}`
   }
   // No model knows of them, and would ask which file is meant.
-  for (const { name, isRefused } of failed)
-    answer.content += `\n\n${filesSays(chat)('sent.unreadable', { name: literal(name), isRefused })}`
+  for (const file of failed) answer.content += `\n\n${unreadLine(file, filesSays(chat))}`
   if (answer.content !== reply) answer.bareText = reply.trim()
 }
 
