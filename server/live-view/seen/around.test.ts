@@ -52,6 +52,11 @@ test.each<[what: string, markup: string, says: string]>([
     'Coffee · Each month',
   ],
   [
+    'not the only one that is left, where the others are chosen',
+    `<p>Swimming</p><p>${chips('', 'Monday')}<span class="c on" tabindex=0>Thursday</span><span class="c on" tabindex=0>Friday</span></p><button id=it>Join</button>`,
+    'Swimming',
+  ],
+  [
     'no day where none is marked, nor those that are taken',
     `<p>Sauna</p><p>${chips('', '17', '18', '19')}<span aria-disabled=true style="color:red" tabindex=0>20</span></p><p>Towel 3 €</p><b id=it tabindex=0>Take it</b>`,
     'Sauna · Towel 3 €',

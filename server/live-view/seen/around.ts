@@ -53,6 +53,17 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
     const isOther = (_: Element, place: number) => looks.filter((look) => look === looks[place]).length === 1
     return new Set(looks).size === 2 && open.length > 2 ? open.filter(isOther) : []
   }
+  const isColoured = (element: Element) => {
+    const [red = 0, green = 0, blue = 0] = (groundOf(element).match(/[\d.]+/g) ?? []).map(Number)
+    return Math.max(red, green, blue) - Math.min(red, green, blue) > 40
+  }
+  /** Where all but one are in colour, they may be the chosen ones. What is sent tells that. */
+  const isLeftOver = ([one, other]: Element[], group: Element[]) =>
+    one !== undefined &&
+    !other &&
+    !isOrHas(one, states) &&
+    !isColoured(one) &&
+    group.every((each) => each === one || isColoured(each))
   /** What has no word is called so by who made it, as a colour is. */
   const nameOf = (one: Element) =>
     one.textContent?.trim() ||
@@ -77,10 +88,11 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
     }
     const found = groups.flatMap((group) => {
       const own = group.filter((one) => one.contains(control))
-      const chosen = own.length > 0 ? own : chosenOf(group)
+      const seen = own.length > 0 ? own : chosenOf(group)
+      const chosen = own.length === 0 && isLeftOver(seen, group) ? [] : seen
       // Days, hours and seats have numbers. Beside "Delete" stands what is to go.
       const isOver = group.length > 1 && group.every((one) => /\p{Nd}/u.test(one.textContent ?? ''))
-      const isLeft = isOver || (group.length > 1 && own.length === 0 && chosen.length > 0)
+      const isLeft = isOver || (group.length > 1 && own.length === 0 && seen.length > 0)
       return isLeft ? [{ chosen, others: group.filter((one) => !chosen.includes(one)) }] : []
     })
     return { chosen: found.flatMap((one) => one.chosen), others: found.flatMap((one) => one.others) }

@@ -300,8 +300,9 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
     lines.some(sumIn) ? dearerNow(lines, text, await textNow(job)) : ''
   const isLate = Date.now() - since > patience.thought || (await priceOf(whole, before)) !== ''
   const { anew, text } = (isLate && (await askedNow(job, whole, before, clue))) || { text: '' }
-  // What they have agreed to is told in the end, too.
-  const moved = toldMoreOf(asked.lines, more, wishIn(task))
+  // What they have agreed to is told in the end, too: another time, and the third seat that goes along with their two.
+  const along = more.filter((line) => `${clue}\n`.includes(`\n${line}\n`)).map((line) => line.replace(/^[^:]*: /, ''))
+  const moved = [...toldMoreOf(asked.lines, more, wishIn(task)), ...along]
   const isAsHeld = asked.lines === held.asked?.lines && moved.length === 0
   const changed = anew ?? (isAsHeld ? undefined : { ...asked, lines: [...asked.lines, ...moved] })
   if (changed) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(changed))

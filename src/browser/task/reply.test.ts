@@ -40,6 +40,18 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Sent to shop.example. It says: “Thank you, Ann”\n\ntea.example says: “12 €” shop.example says: “12 €”',
   ],
   [
+    'what was given up for something that has just gone is told',
+    'swap my desk 12 for desk 30',
+    {
+      ...{ status: 'partly', goals: deed, invalidCompletionReason14: 'Desk 30 has just gone.', ...page },
+      sent: [
+        sentTo('shop.example', { label: 'Give it back', question: 'Shall I?\n- Desk 12', hasLedOn: true }),
+        sentTo('shop.example', { id: 2, label: 'Take it', question: 'Shall I?\n- Desk 30', shows: ['It has gone.'] }),
+      ],
+    },
+    'Sent to shop.example: “Desk 12”.\n\nSent to shop.example: “Desk 30”. It says: “It has gone.”\n\nPartially complete — Desk 30 has just gone.',
+  ],
+  [
     'where some of an answer was left out, the page’s own words stand beside the rest',
     'can I cancel for free?',
     {

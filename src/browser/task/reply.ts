@@ -134,7 +134,8 @@ function isStep(one: Sent, later: readonly Sent[], task: BrowserTask): boolean {
   // What has only led to an order that the user has said no to is none of it.
   if (wantsDeed(task) && one.weight === 'look' && task.declined?.length) return true
   const isSilent = one.isTaken && saidTo(one).length === 0
-  const mayBe = one.isLink ? later.length > 0 : isSilent && later.some(({ to, isTaken }) => isTaken && to === one.to)
+  const isFollowed = task.status !== 'partly' && later.some(({ to, isTaken }) => isTaken && to === one.to)
+  const mayBe = one.isLink ? later.length > 0 : isSilent && isFollowed
   return mayBe && (isOneOrder(task) || one.hasLedOn === true)
 }
 

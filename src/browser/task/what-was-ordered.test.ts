@@ -33,6 +33,10 @@ test.each([
     'Your number is 9032.',
     'Saturday 16 January · 11:20 has just filled up, so we have moved you to 16:20.',
   ],
+  ['Book seats 4A and 4B', ['Row 2', '4A', '4B', '5F'], 'We have your wish.', '4A · 4B · 5F'],
+  ['Join on Thursday', ['12 € each', 'Thursday', 'Monday', 'Courses'], 'See you.', 'Thursday · Monday'],
+  ['Réserve le gîte', ['Ces nuits coûtent maintenant 560 €. Rien n’est encore réservé.'], 'Le 12 février.', ''],
+  ['Reserve the flat on 12 May', ['12 May', 'We reserve nothing before you say so.'], 'See you.', '12 May'],
   [
     'Prenota un tavolo per 2 venerdì alle 20',
     ['Venerdì 8 gennaio, 2 persone'],

@@ -1,8 +1,8 @@
 import type { Sent } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { isHour, namesDay } from '#rules/pages/calendar-days'
-import { formOf } from '#rules/pages/deed-facts'
+import { isHour, isWeekday, namesDay } from '#rules/pages/calendar-days'
+import { formOf, namesDeed } from '#rules/pages/deed-facts'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { named, plain } from '#rules/pages/site-words'
 
@@ -38,20 +38,21 @@ export function isPersonal(line: string): boolean {
  */
 export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly string[], wish: string): string {
   const known = said.join('\n')
-  const isNews = (thing: string) => wishedIn(thing, wish).some((word) => !isIn(plain(known), word))
-  const things = rowsOf(question).flatMap((row) => {
-    const parts = row
+  // “Nothing is booked yet” has a word of their order, and no thing.
+  const isThing = (word: string, thing: string) => !(isSentence.test(thing) && namesDeed(word))
+  const isNews = (thing: string) =>
+    wishedIn(thing, wish).some((word) => isThing(word, thing) && !isIn(plain(known), word))
+  const rows = rowsOf(question).map((row) =>
+    row
       .split(' · ')
       .filter((part) => !isPersonal(part) && !part.startsWith('☐ ') && !areSentences.test(part))
-      .flatMap((part) => (isSentence.test(part) ? part : withoutField(part).split(/, (?=[\p{L}\p{Nd}])/u)))
-    // Beside “Soup 1” there is “Bread 1”.
-    const forms = new Set(
-      parts
-        .filter(isNews)
-        .map(formOf)
-        .filter((form) => form.includes('0')),
-    )
-    return parts.filter((part) => isNews(part) || forms.has(formOf(part)))
+      .flatMap((part) => (isSentence.test(part) ? part : withoutField(part).split(/, (?=[\p{L}\p{Nd}])/u))),
+  )
+  // Beside “Soup 1” there is “Bread 1”, and beside Thursday Monday, be it in a row of its own.
+  const alone = rows.flatMap((parts) => (parts.length === 1 ? parts : []))
+  const things = rows.flatMap((parts) => {
+    const kinds = new Set((parts.length === 1 ? alone : parts).filter(isNews).map(kindOf))
+    return parts.filter((part) => isNews(part) || (kindOf(part) !== '' && kinds.has(kindOf(part))))
   })
   // “Book a table” is what was pressed to get there, and “A table for three” says what “Three” does.
   const isSaidAgain = (thing: string) => things.some((other) => other !== thing && isIn(plain(other), plain(thing)))
@@ -67,6 +68,7 @@ export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly s
   const whole = (thingsAlone.length > 0 ? thingsAlone : own).join(' · ')
   return whole.length > longest ? '' : whole
 }
+const kindOf = (part: string) => (isWeekday(plain(part)) ? 'day' : formOf(part).includes('0') ? formOf(part) : '')
 const withoutField = (part: string) => part.replace(/^☑ |^[^:]*\p{L}: /u, '')
 /** “11:20 is full, so you come at 16:20.” */
 const isSentence = /(?:\p{L}+\P{L}+){4}.*[^.][.!。]$/u
@@ -77,7 +79,7 @@ export const toldMoreOf = (things: readonly string[], said: readonly string[], w
 const wordsOf = (thing: string, wish: string): string[] =>
   (plain(thing).match(/\p{L}{2,}/gu) ?? []).filter((word) => isIn(plain(wish), word))
 /** “Yellow: the hour is yours. A touch turns it over.” only explains. */
-const areSentences = /\p{Ll}[.!?] \p{Lu}.*[.!?]$/u
+const areSentences = /(?:[\p{Ll}\p{Sc}]|\p{Lu}{2}|\p{Nd}{3})[.!?] \p{Lu}.*[.!?]$/u
 /** In letters. */
 const longest = 120
 

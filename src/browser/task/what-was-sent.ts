@@ -93,7 +93,9 @@ function withoutWays(deeds: Sent[], task: BrowserTask): Sent[] {
     const isWay = one.isElsewhere ? later.length > 0 : isOneOrder(task) && taken.length > 0
     const isSaidAgain = taken.some((other) => isSaidIn(one, other) || isTakenBy(one, other))
     if (isWay && ((isSaidAgain && onlyGoesOn(one.label)) || taken.some((other) => hasLedTo(one, other)))) return false
-    return !(one.hasLedOn && isWay && (isSaidAgain || !sumIn(one.question)))
+    // Who gives up Wednesday for a Thursday that has just gone has neither.
+    const isDone = task.status !== 'partly' || one.isLink
+    return !(one.hasLedOn && isWay && isDone && (isSaidAgain || !sumIn(one.question)))
   })
 }
 

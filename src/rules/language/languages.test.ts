@@ -148,6 +148,9 @@ test.each([
   ['kinoeck.example에서 예약해 줘', 'ko'],
   ["Mia's swimming lesson", 'en'],
   ["C'è la mia amica", 'it'],
+  // A size is no French article.
+  ['Vaihda liittymäni Revontuli L:ään, ilman lisäpalveluja', 'en'],
+  ["Qu'est-ce que l eau coûte", 'fr'],
   // An Irish name has no Italian “o” in it.
   ["O'Briens in Esposende", 'en'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))

@@ -249,9 +249,9 @@ const likeliestAlone = (codes: readonly string[], usual: string) =>
   codes.length > mostAlike ? usual : likeliest(codes, usual)
 const mostAlike = 4
 
-/** Commands, addresses and files have the same names in every language, as a to-do list, "ok", "sorry", "20 min", "3e" and "à 7 euro" have. */
+/** Commands, addresses and files have the same names in every language, as a to-do list, "ok", "sorry", "20 min", "3e", size "L" and "à 7 euro" have. */
 const unspoken =
-  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|^\W*todos?(?=\W*$)|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b|(?<!\p{L})à(?=\s\d[\d.,]*\s?(?:euros?(?!\p{L})|€|chf))/giu
+  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|^\W*todos?(?=\W*$)|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b|(?<!\p{L})l(?![\p{L}]|['’\s][aeiouyhàâéèêëîïôùœæ])|(?<!\p{L})à(?=\s\d[\d.,]*\s?(?:euros?(?!\p{L})|€|chf))/giu
 
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
