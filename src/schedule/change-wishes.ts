@@ -14,6 +14,7 @@ import {
   cameJustNow,
   cameLately,
   eachWeekend,
+  isBesideEvent,
   isForWeekendsToo,
   isOtherNumber,
   justSet,
@@ -199,6 +200,7 @@ export const reminderThere: Wish = {
       // "All of them 10 minutes earlier": which they are, a model knows.
       !((found.move ?? found.later) !== undefined && says(clause, 'all')) &&
       !(found.move !== undefined && wantsNewOne(clause)) &&
+      !(found.move !== undefined && isBesideEvent(chat) && !lacksModel()) &&
       (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
   needsNoOrder: (found, clause, chat) =>
     putRight(clause, chat) !== null ||

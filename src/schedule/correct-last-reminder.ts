@@ -249,7 +249,7 @@ const withPoint = /(?<![\d.,])\d+[.,]\d\d(?![\d.,]\d|\d)/g
 /** "Rather two hours before", where it comes an hour before the exam: the exam is meant, and not its reminder. "Earlier" is said of that. */
 function otherwiseAhead(clause: string, chat?: Chat): string | null {
   const before = aheadAsked(chat)
-  const count = before ? countAhead(clause, before) : null
+  const count = before ? countAhead(clause, before, chat) : null
   const now = count ?? aheadIn(clause)
   // “Two” and “days” are in no list of words.
   const isKnown = ({ marks, text }: Piece) => marks.size > 0 || /^\d+$/.test(text) || timeWords.has(folded(text))
@@ -266,14 +266,26 @@ const aheadIn = (clause: string): ReturnType<typeof beforeWhat> =>
   beforeWhat(clause) ?? (isFromNow.test(clause) ? null : beforeWhat(`${clause} before`))
 
 /** "No, three", of two hours before, are hours as well, and "no, 30" is half an hour. After "the day before", "no, 7" may be the time of day. */
-function countAhead(clause: string, before: number): ReturnType<typeof beforeWhat> {
+function countAhead(clause: string, before: number, chat?: Chat): ReturnType<typeof beforeWhat> {
   const count = behindNo(clause) ?? ''
   const isCount = /^\d+$/.test(count) || numberWords.has(count.toLowerCase())
-  const minutes = before !== aDay && isCount ? minutesMeant(count, before) : null
+  const minutes = before !== aDay && isCount && !isBesideEvent(chat) ? minutesMeant(count, before) : null
   const isLong = before < aDay && minutes !== null && minutes > longestAhead
   return minutes ? { minutes: isLong ? minutes / 60 : minutes, event: '', thing: '' } : null
 }
 const longestAhead = 12 * 60
+
+/** "Dentist at 9, remind me an hour before" – "no, 10": that may be the dentist's hour, and whoever has read both knows. */
+export function isBesideEvent(chat?: Chat): boolean {
+  const asked = askedFor(chat)
+  const { minutes = 0 } = beforeWhat(asked) ?? {}
+  return (
+    minutes > 0 &&
+    minutes < aDay &&
+    justSet(chat) !== undefined &&
+    timesIn(withoutRelative(asked)).some(({ said: { clock } }) => clock)
+  )
+}
 
 /** How long before something it comes by now, also after "remind me the day before" and "make it two". */
 function aheadAsked(chat?: Chat): number | undefined {
@@ -323,7 +335,14 @@ const betweenWords = new RegExp(`[\\s-]+|的|(?<=\\p{Script=Han})(?<!${number})(
 export function minutesOfTimer(said: string, chat?: Chat): number | null {
   // "In 10 minutes" names no hour, and "in an hour" may lead to five o'clock.
   const isTimer = timesIn(askedFor(chat)).every(({ said: { fromNow = 0 } }) => fromNow % 60 !== 0)
-  return /^(?:\d+|\p{L}+)[.!]*$/u.test(said) && (isTimer || Number(said) > 24) ? minutesAsBefore(said, chat) : null
+  const isSpan = isTimer || Number(said) > 24 || isSoonerThanHour(Number(said))
+  return /^(?:\d+|\p{L}+)[.!]*$/u.test(said) && isSpan ? minutesAsBefore(said, chat) : null
+}
+
+/** "Make it 2", said at ten past two of what comes in an hour: two o'clock is over. */
+function isSoonerThanHour(count: number): boolean {
+  const { h, mi } = partsIn(Date.now(), userZone())
+  return (count + 24 - h - mi / 60) % 12 > count
 }
 
 const slips: readonly Mark[] = ['no', 'mend']
@@ -468,7 +487,9 @@ function sameJustSet(thing: string, chat?: Chat): Reminder | undefined {
 function timesOfWeek(rule: StoredRule | null | undefined): number[] {
   const times: number[] = []
   const now = Date.now()
-  for (let at = nextFire(rule, now, userZone()); at && at < now + aWeek && times.length < mostTimes; ) {
+  // What comes only next month has its first time all the same.
+  const isOfThese = (at: number) => (at < now + aWeek || times.length === 0) && times.length < mostTimes
+  for (let at = nextFire(rule, now, userZone()); at && isOfThese(at); ) {
     times.push(at)
     at = nextFire(rule, at, userZone())
   }

@@ -94,11 +94,17 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
 /** "Flat 2 gas 4410", "tank 1 24.5 °C" count one thing each, and "push-ups 30 squats 40" two. */
 function isNumberOfName(text: string, { amount: number }: Reading, { amount }: Reading): boolean {
   const isSmall = Number.isInteger(number.value) && number.value < 100 && !number.unit
-  const isFigure = amount.unit !== '' || amount.value >= 100 || !Number.isInteger(amount.value)
   const isBehindName = /^\s*\p{L}+(?: \p{L}+)?\s$/u.test(text.slice(0, number.start))
   const between = text.slice(number.end, amount.start)
+  const isMeter = !amount.unit && amount.value >= Math.max(100, timesLarger * number.value)
+  // "Coffee 2 water 1.5 l" and "lunch 12 coffee 3.50" are two, and "tank 1 temp 24.5" is one.
+  const isBought = amount.of === 'volume' || amount.of === 'money' || /\d[.,]\d\d$/.test(text.slice(0, amount.end))
+  const isOther = isBought && /\p{L}/u.test(between)
+  const isFigure = isMeter || (!isOther && (amount.unit !== '' || !Number.isInteger(amount.value)))
   return isSmall && isFigure && isBehindName && /^:?\s(?:\p{L}+:?\s){0,3}$/u.test(between) && !says(between, 'and')
 }
+/** A meter, of the flat that it is in. "Push-ups 30" is no name of a hundred squats. */
+const timesLarger = 20
 
 /** "My savings account is GB29 NWBK 6016 …" counts nothing. */
 const account = /(?<![\p{L}\d])(?:[a-z]{2}\d{2}(?: ?[a-z\d]{4}){2}|\d{4}(?: \d{4}){2})/iu

@@ -18,7 +18,9 @@ export function withWordMended(line: string, text: string, isOfThings: boolean):
   const isWrong = pieces.some((piece) => is(piece, 'mend', 'no'))
   const [{ text: word, marks } = { text: '', marks: new Set() }, ...others] = left
   const isSure = isWrong || (!isOfThings && marks.size === 0)
-  if (!word || others.length > 0 || !isSure || isThere(word)) return null
+  // "Sorry, 5 June", of "the 4th of June", has more in it than that month.
+  const isOneWord = word !== '' && !/\s/.test(word)
+  if (!isOneWord || others.length > 0 || !isSure || isThere(word)) return null
   const isLike = (one: string) => {
     const slips = distance(folded(one), folded(word))
     // "Tomatoes" are the tomato, and Mr Hendriks is no Hendrik.

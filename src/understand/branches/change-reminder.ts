@@ -4,7 +4,7 @@ import { hourElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, hourText, partsIn, weekdayOf } from '#rules/time/calendar'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
-import { justSet } from '#schedule/correct-last-reminder'
+import { cameJustNow, justSet } from '#schedule/correct-last-reminder'
 import { leaveWaiting } from '#schedule/due-banner'
 import { aheadAsBefore } from '#schedule/hour-in-text'
 import { lastDayOf } from '#schedule/last-day-said'
@@ -59,7 +59,20 @@ export const reword: Act = async ({ chat, said }, task, { text = '' }) => {
 /** "At the weekend at nine", of what comes each day, is for all that come. */
 const weekendOf = saying('weekend')
 
-export const change: Act = async (asked, task, wish) => {
+export const change: Act = async (asked, task, given) => {
+  const wish = { ...given, when: onDial(task, given.when ?? '') }
+  return changeTo(asked, task, wish)
+}
+
+/** "Plutôt 9h", of what is still to come, is an hour of the day. "2h", once it has come, is how long to wait. */
+function onDial({ copy }: Task, when: string): string {
+  const hasCome = cameJustNow()?.localId === copy?.localId
+  return when.replace(/^(\d{1,2})\s?h$/i, (span, hour) =>
+    Number(hour) < 24 && (!hasCome || Number(hour) > 12) ? `${hour}:00` : span,
+  )
+}
+
+const changeTo: Act = async (asked, task, wish) => {
   const { chat, said, text: message } = asked
   const { text = '', isOneTime } = wish
   const tell = scheduleSays(said)
