@@ -82,6 +82,19 @@ test('what a page adds after a yes needs no second one, unless a model finds tha
   expect(await isOnlyPart(jobAt(''), asked, 'Sent: GET a.example/likes/7/club')).toBe(false)
 })
 
+test('who has ordered skis for one is asked again where their site hears of two heads', async () => {
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      const isOrder = question.includes('something else than they have ordered')
+      return (question.match(isOrder ? /^\d+(?=: .*(?:club|heads))/gm : /^\d+(?=: .*club)/gm) ?? []).join(', ')
+    },
+  })
+  const goals = [{ desc: 'Book', state: 'pending' as const, changes: true as const }]
+  const order = { ...jobAt(''), task: { instruction: 'Book the skis for me alone', goals } }
+  const clue = 'Sent: POST a.example/skis\nheads: 2'
+  expect([await isOnlyPart(order, asked, clue), await isOnlyPart(jobAt(''), asked, clue)]).toEqual([false, true])
+})
+
 test('the next dish of a basket is read, since a menu has the soup for each week in the same row', async () => {
   const heard = listen()
   const told = { ...asked, lines: ['Soup £6 · Weekly soup £6'] }

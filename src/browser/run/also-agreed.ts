@@ -77,14 +77,13 @@ export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = '', h
   // Of what is only fetched, its address may say all there is to say.
   const fetched = Array.from(clue.matchAll(/^Sent: GET (\S+)/gm), ([, address]) => address!)
   const sent = [...new Set([...fetched, ...sentBeside(clue, told)])]
-  const order = plansDeed(job.task)
-    ? ` in a web page, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”`
-    : ' in a web page'
-  const question = (numbered: string) => `A user has said yes to “${label}”${order}, and was shown this:
+  const isOrder = plansDeed(job.task)
+  const order = isOrder ? `, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”` : ''
+  const question = (numbered: string) => `A user has said yes to “${label}” in a web page${order}, and was shown this:
 ${untrusted(lines.join('\n'), 'page')}
 Along with that its site is told this:
 ${untrusted(numbered, 'page')}
-Which of these lines say that they order, book, join, pay or repeat something beside what they were shown, or that somebody else hears of them?
+Which of these lines say that they order, book, join, pay or repeat something beside what they were shown, ${isOrder ? 'get something else than they have ordered, such as for more people, ' : ''}or that somebody else hears of them?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
   // Of what says nothing else, its address alone tells what it does. Where nobody can read that, the user is asked, and so they are about “club: gold” and
   // “club/join” once the order itself has left.

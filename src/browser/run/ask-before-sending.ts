@@ -30,7 +30,7 @@ import { wishIn } from '#browser/task/quotes'
 import { lvTaskSave5, type Sent } from '#browser/task/task-record'
 import { toldMoreOf } from '#browser/task/what-was-ordered'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
-import { isOnceMore, plansDeed } from '#browser/task/what-was-sent'
+import { isOnceMore, noteWaysTo, plansDeed } from '#browser/task/what-was-sent'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
@@ -227,8 +227,10 @@ async function askAbout(
   if (may === false && asked && isOnlyTold(job, held)) {
     note(job, `The user wants ${asked.to} to hear nothing of them. What the page itself has found holds all the same.`)
     task.declined = [...(task.declined ?? []), named]
-  } else if (!may) heed(job, may, what, named || question)
-  else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
+  } else if (!may) {
+    noteWaysTo(held, task)
+    heed(job, may, what, named || question)
+  } else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
   if (may && task.stayed === label) delete task.stayed
   return may ? 'yes' : may === null ? 'later' : 'no'
 }

@@ -191,6 +191,18 @@ test.each([
   ])
 })
 
+test.each([
+  ['Choir', 'for: choir', 'look'],
+  ['Choir', 'id: 3', 'deed'],
+  ['19:00', 'hour: 19:00', 'deed'],
+  ['Book', 'next: book', 'deed'],
+])('who has chosen “%s” and pressed “Next”, which sends “%s”, has sent a %s', async (choice, sent, reading) => {
+  offer({ askAfterTalk: async () => 'no yes' })
+  const clue = `Heading: Your gift\nSent: POST a.example/draft\n${sent}`
+  const both = { ...held, label: `${choice} / Next`, either: [choice, 'Next'] as const, clue }
+  expect(await readHeld(jobFor(true), both)).toBe(reading)
+})
+
 test('of what only asks for something, only what stands there makes a deed, also for an order', async () => {
   const questions: string[] = []
   const answers = ['yes no', 'no yes', 'no yes']

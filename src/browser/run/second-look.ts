@@ -406,8 +406,12 @@ function ofOrder(task: BrowserTask, held: HeldSending, isReadAhead: boolean): { 
   return { isAll: !left && !isOnlyRecorded, left }
 }
 
-const isFilledIn = ({ filled = [] }: BrowserTask, label: string, clue = '') =>
-  filled.some(([, text]) => text === label) && isIn(clue.replace(/^.*?^Sent: /ms, ''), label)
+/** “For: choir” says so itself, unless it is an hour or called like a deed: by a mere touch of that a site may book. */
+function isFilledIn({ filled = [] }: BrowserTask, label: string, clue: string): boolean {
+  const mayBook = isLastChoice(plain(label)) || namesDeed(label)
+  const sent = clue.replace(/^.*?^Sent: /ms, '')
+  return (!mayBook || filled.some(([, text]) => text === label)) && isIn(plain(sent), plain(label))
+}
 
 /**
  * Without an answer only a plain link goes on, or what a page asks for to show it, and only where nothing there speaks of an order or of money.

@@ -49,7 +49,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
         sentTo('shop.example', { id: 2, label: 'Take it', question: 'Shall I?\n- Desk 30', shows: ['It has gone.'] }),
       ],
     },
-    'Sent to shop.example: “Desk 12”.\n\nSent to shop.example: “Desk 30”. It says: “It has gone.”\n\nPartially complete — Desk 30 has just gone.',
+    'Sent to shop.example: “Give it back · Desk 12”.\n\nSent to shop.example: “Desk 30”. It says: “It has gone.”\n\nPartially complete — Desk 30 has just gone.',
   ],
   [
     'where some of an answer was left out, the page’s own words stand beside the rest',
@@ -98,6 +98,27 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
       sent: [sentTo('wash.example'), sentTo('wash.example', { id: 2, shows: ['See you on Thursday!'] })],
     },
     'Sent to wash.example. It says: “See you on Thursday!”',
+  ],
+  [
+    'who has given up one hour for another that is taken by then hears of both',
+    'move me from Wednesday to Thursday',
+    {
+      ...{ status: 'partly', goals: deed, invalidCompletionReason14: 'Thursday is full.' },
+      sent: [
+        sentTo('clinic.example', { label: 'Give up', question: 'Shall I?\n- Wednesday, 9:00', hasLedOn: true }),
+        sentTo('clinic.example', { id: 2, label: 'Take 15:40', shows: ['This hour has just gone'] }),
+      ],
+    },
+    'Sent to clinic.example: “Give up · Wednesday”.\n\nSent to clinic.example: “Take 15:40”. It says: “This hour has just gone”\n\nPartially complete — Thursday is full.',
+  ],
+  [
+    'what “Next” has brought is no order, where that is what the user has said no to',
+    'give 50 € to the choir',
+    {
+      ...{ status: 'partly', goals: deed, declined: ['Give'] },
+      sent: [sentTo('choir.example', { label: 'Next', shows: ['Thank you for helping', '50 €'], hasLedToNo: true })],
+    },
+    'I couldn\'t finish "give 50 € to the choir". You said no to “Give”, so it wasn’t done.',
   ],
   [
     'what two presses have shown is told once',

@@ -10,6 +10,7 @@ import {
   hasGoneElsewhere,
   hasGoneOut,
   hasLedOn,
+  isLeftOver,
   isMereWay,
   isOneOrder,
   isTaken,
@@ -108,9 +109,8 @@ function whatHasCome(task: BrowserTask, words: BrowserSays): WhatHasCome {
   const shown = foundIn(lines, task, words)
   // What is left of an answer may be half of such a line.
   const answer = lines.some((line) => line.includes(said)) ? '' : said
-  const sent = ordersToTell(task, came, Boolean(answer || shown)).flatMap((one, place, all) =>
-    sendingOf(one, task, words, all.slice(0, place)),
-  )
+  const orders = ordersToTell(task, came, Boolean(answer || shown))
+  const sent = orders.map((one) => sendingOf(one, task, words, orders))
   const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, task, words))
   const told = isDeed
     ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
@@ -132,10 +132,11 @@ function ordersToTell(task: BrowserTask, came: readonly Came[], isAnswered: bool
 /** A draft that was saved before the order is no second one. Of several orders, only what has led to the next press is a step. */
 function isStep(one: Sent, later: readonly Sent[], task: BrowserTask): boolean {
   // What has only led to an order that the user has said no to is none of it.
-  if (wantsDeed(task) && one.weight === 'look' && task.declined?.length) return true
+  const isWayToNo = one.weight === 'look' || (one.hasLedToNo && task.status !== 'completed')
+  if (isWayToNo && wantsDeed(task) && task.declined?.length) return true
+  if (isLeftOver(one, task)) return false
   const isSilent = one.isTaken && saidTo(one).length === 0
-  const isFollowed = task.status !== 'partly' && later.some(({ to, isTaken }) => isTaken && to === one.to)
-  const mayBe = one.isLink ? later.length > 0 : isSilent && isFollowed
+  const mayBe = one.isLink ? later.length > 0 : isSilent && later.some(({ to, isTaken }) => isTaken && to === one.to)
   return mayBe && (isOneOrder(task) || one.hasLedOn === true)
 }
 
@@ -159,7 +160,8 @@ function unsentIn(
  * What a task that was stopped leaves behind. What has gone out after a yes isn't taken back by that, and nobody has read yet what its
  * links have done. What only asks and what only leads to a place of the site is none of it.
  */
-export function leftBy(task: BrowserTask): string {
+export function leftBy(stopped: BrowserTask): string {
+  const task = { ...stopped, status: 'cancelled' as const }
   const words = browserSays(task)
   const orders = sentBy(task).filter(({ weight, isTaken, status }) => weight === 'deed' && (isTaken || !status))
   const isOpen = (one: Came) => hasGoneOut(one) && !one.isPlace && !one.sentAs
@@ -167,7 +169,11 @@ export function leftBy(task: BrowserTask): string {
     (one.hasDone ? (['slip'] as const) : (['way', 'unsure'] as const))
       .map((kind) => cameAs(one, kind, task, words))
       .join(' ')
-  return [begunBy(task), ...orders.map((one) => sendingOf(one, task, words)), ...toldOf(task).filter(isOpen).map(tell)]
+  return [
+    begunBy(task),
+    ...orders.map((one) => sendingOf(one, task, words, orders)),
+    ...toldOf(task).filter(isOpen).map(tell),
+  ]
     .filter(Boolean)
     .join('\n\n')
 }
@@ -249,13 +255,16 @@ export const quoted = (lines: readonly string[], says: BrowserSays): string => q
 /** Its sentence says already that one has to look there. */
 const isUnanswered = (one?: Sent) => one?.isTaken === false && !one.status
 
-/** What was sent `before` was told with that: the second press has its name. */
-function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays, before: readonly Sent[] = []): string {
+/** Among others a press has its name: what was sent before was told with that, and of a step it says what was done. */
+function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays, all: readonly Sent[] = [one]): string {
+  const before = all.slice(0, all.indexOf(one))
   const { to, weight, status, isTaken, isLink, shownAt = to } = one
   const lines = withoutThanks(saidTo(one))
   const known = [...lines, ...before.flatMap(({ question }) => rowsOf(question))]
   const own = isTaken && wantsDeed(task) ? orderedIn(one, known, wishIn(task)) : ''
-  const ordered = own || (isTaken && before.length > 0 ? one.label : '')
+  const isStep = isLeftOver(one, task) && one !== all.at(-1)
+  const isNamed = isStep || (isTaken && before.length > 0 && !own)
+  const ordered = [isNamed && one.label, own].filter(Boolean).join(' · ')
   const { unsaid, note } = isTaken ? priceOf(one, lines, ordered, task, words) : { unsaid: '', note: '' }
   const what = ordered && [ordered, unsaid].filter(Boolean).join(' · ')
   const price = note || (unsaid && !what ? words('report.price', { words: quoted([unsaid], words) }) : '')

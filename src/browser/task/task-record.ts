@@ -150,6 +150,8 @@ export interface Sent extends SentSending {
   isElsewhere?: boolean
   /** What was pressed next has only come with its answer. */
   hasLedOn?: boolean
+  /** It has only brought what the user has said no to then. */
+  hasLedToNo?: true
   /** Its site says itself what is still to be done, or what hasn't gone through. */
   hasCatch?: true
 }

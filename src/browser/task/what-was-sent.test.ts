@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { isOnceMore } from '#browser/task/what-was-sent'
+import type { Sent } from '#browser/task/task-record'
+import { isOnceMore, noteWaysTo } from '#browser/task/what-was-sent'
 
 const sent = (label: string, ...rows: string[]) => ({ label, question: [`“${label}”?`, ...rows].join('\n- ') })
 
@@ -13,4 +14,19 @@ test.each([
   ['it with a thing of another order', [first, sent('Book', 'Room: 3')], sent('Book', 'Day: Friday', 'Room: 3'), false],
 ])('who has booked Friday is told that it has gone out once where a press sends %s', (_, before, next, isAgain) => {
   expect(isOnceMore(first, next, before)).toBe(isAgain)
+})
+
+const summary = ['Thank you for helping', 'For: choir']
+test.each([
+  ['“Next” has only led to a gift that was refused', 'Next', sent('Give', summary.join(' · ')), true],
+  ['also where a choice may have sent it', 'Choir / Next', sent('Give', summary.join(' · ')), true],
+  ['but not where it has brought more than that', 'Next', sent('Add a card', 'For: choir'), undefined],
+  ['nor is it the way there to give something up', 'Give up', sent('Give', summary.join(' · ')), undefined],
+])('%s', (_, label, refused, isWay) => {
+  const one: Sent = {
+    ...{ id: 1, label, to: 'choir.example', weight: 'deed', question: '', status: 200, isTaken: true, says: '' },
+    shows: summary,
+  }
+  noteWaysTo(refused, { sent: [one] })
+  expect(one.hasLedToNo).toBe(isWay)
 })

@@ -73,7 +73,7 @@ function isTakenBy(one: Sent, other: Sent): boolean {
 }
 
 /** A summary: the other was asked about all that the one has shown, or merely says “OK” to all that was typed for it. */
-const hasLedTo = (one: Sent, { question, label }: Sent) =>
+const hasLedTo = (one: Sent, { question, label }: Pick<Sent, 'question' | 'label'>) =>
   [one.shows ?? [], onlyGoesOn(label) ? typedIn(one) : []].some(
     (lines) => lines.length > 1 && lines.every((line) => isIn(question, line)),
   )
@@ -93,10 +93,19 @@ function withoutWays(deeds: Sent[], task: BrowserTask): Sent[] {
     const isWay = one.isElsewhere ? later.length > 0 : isOneOrder(task) && taken.length > 0
     const isSaidAgain = taken.some((other) => isSaidIn(one, other) || isTakenBy(one, other))
     if (isWay && ((isSaidAgain && onlyGoesOn(one.label)) || taken.some((other) => hasLedTo(one, other)))) return false
-    // Who gives up Wednesday for a Thursday that has just gone has neither.
-    const isDone = task.status !== 'partly' || one.isLink
-    return !(one.hasLedOn && isWay && isDone && (isSaidAgain || !sumIn(one.question)))
+    return isLeftOver(one, task) || !(one.hasLedOn && isWay && (isSaidAgain || !sumIn(one.question)))
   })
+}
+
+/** What was taken for an order that hasn't gone through: who gives up Wednesday for a Thursday that is full by then has neither. */
+export const isLeftOver = (one: Sent, { status }: BrowserTask): boolean =>
+  /^(?:partly|failed|cancelled)$/.test(status ?? '') && one.isTaken && isDeed(one) && !one.isLink && !isNext(one)
+/** “Next”, also where a choice may have sent it as well. */
+const isNext = ({ label }: Sent) => onlyGoesOn(label.replace(/^.* \/ /, ''))
+
+/** The user says no to this, and has read in the question all that “Next” has brought: then that was only the way there. */
+export function noteWaysTo(refused: Pick<Sent, 'question' | 'label'>, { sent = [] }: BrowserTask): void {
+  for (const one of sent) if (isNext(one) && hasLedTo(one, refused)) one.hasLedToNo = true
 }
 
 /** What a task has sent, as far as it is worth telling: orders, or else what was read as a mere look-up where an order was wanted. */

@@ -18,6 +18,7 @@ test.each<[line: string, choices: (ReturnType<typeof set> & { type?: string })[]
   ['Size S M L', [left('S'), set('M'), left('L')], 'Size S ☑ M L'],
   ['Mug by M. Lee', [left('S'), set('M')], 'Mug by M. Lee'],
   ['☑ Gift wrap 3 €', [set('Gift wrap')], '☑ Gift wrap 3 €'],
+  ['Gift wrap ☑', [set('Gift wrap')], '☑ Gift wrap'],
   ['One time Buy', [set('One time'), left('Buy')], 'One time Buy'],
   [
     'Email Send me your newsletter',

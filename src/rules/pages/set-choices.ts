@@ -114,7 +114,10 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
     const place = isSaying.test(name) ? placeIn(line, name) : -1
     return place >= 0 ? `${line.slice(0, place)}☐ ${line.slice(place)}` : line
   }
-  return [...new Set(lines.map((line) => left.reduce(markLeft, set.reduce(markIn(line), line))))]
+  // A drawn switch stands behind its name, “Second adult ☑”, and would be told twice.
+  const markFirst = (line: string) =>
+    line.replace(/^(.+) ([☑☐])$/, (whole, name, mark) => (names.includes(name) ? `${mark} ${name}` : whole))
+  return [...new Set(lines.map(markFirst).map((line) => left.reduce(markLeft, set.reduce(markIn(line), line))))]
 }
 
 /**
