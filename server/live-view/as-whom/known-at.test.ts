@@ -120,18 +120,17 @@ test('what whoever is paid has left goes also where the browser has crashed befo
 })
 
 test('a frame of another site knows nobody', async () => {
-  const say = `document.body.textContent = (() => { try { return localStorage.who } catch { return 'nobody' } })()`
+  const say = `document.body.textContent = (() => { try { return localStorage.who ?? 'new' } catch { return 'nobody' } })()`
   app.world.page('http://pier.example/', `<body><script>${say}; localStorage.who = 'Ann'</script>`)
   app.world.page('http://frames.example/', '<iframe src="http://pier.example/"></iframe>')
-  const open = async (url: string, more = {}) => {
+  const expectText = async (text: string, url: string, more = {}) => {
     const { sessionId } = await app.open(url, { ...more, ...whole })
-    await app.act(sessionId, 'waitready', { timeoutMs: 3000 })
-    const { text } = await read(sessionId)
+    await expect.poll(async () => (await read(sessionId)).text).toBe(text)
     await app.ask('/close', { sessionId })
-    return text
   }
-  await open('http://pier.example/')
-  expect([await open('http://pier.example/'), await open('http://frames.example/', how)]).toEqual(['Ann', 'nobody'])
+  await expectText('new', 'http://pier.example/')
+  await expectText('Ann', 'http://pier.example/')
+  await expectText('nobody', 'http://frames.example/', how)
 })
 
 test('from there a task goes back to the site that may know the user, and is themselves there', async () => {
@@ -180,22 +179,31 @@ test('an order leads on to whoever is paid, who learns nothing of who comes, and
     )
   })
   ways.push(['till', `<a href="http://${till}/">till</a>`])
+  onTestFinished(() => void ways.pop())
   const order = { ...byTask, task: { filled: [], isOrder: true } }
-  const pay = async (labels: string[], by: object = order) => {
-    const { sessionId } = await app.open(`http://${harbour}/`, how)
-    const whose: unknown[] = []
-    for (const label of labels) whose.push((await press(sessionId, label, by)).profile)
-    await app.ask('/close', { sessionId })
-    return whose
+  // On a busy machine the question before a page that knows them comes later than the answer to the press.
+  const now = async (sessionId: string, by: Body) => {
+    const { state } = await app.act(sessionId, 'ping', by)
+    const [held] = state.held ?? []
+    return held
+      ? (await app.act(sessionId, 'answer', { ...by, held: held.id, say: 'yes' })).state.profile
+      : state.profile
   }
-  expect(await pay(['till', 'Back'])).toEqual(['plain', 'plain:nobody'])
-  expect(await pay(['till', 'Pay', 'Back'])).toEqual(['plain', 'plain', 'plain'])
-  expect(await pay(['till'], byTask)).toEqual(['plain:nobody'])
+  const pay = async (steps: Record<string, string>, by: Body = order) => {
+    const { sessionId } = await app.open(`http://${harbour}/`, how)
+    for (const [label, whose] of Object.entries(steps)) {
+      await press(sessionId, label, by)
+      await expect.poll(() => now(sessionId, by), { message: label }).toBe(whose)
+    }
+    await app.ask('/close', { sessionId })
+  }
+  await pay({ till: 'plain', Back: 'plain:nobody' })
+  await pay({ till: 'plain', Pay: 'plain', Back: 'plain' })
+  await pay({ till: 'plain:nobody' }, byTask)
   // Where they have been themselves they are nobody, and back they are themselves all the same.
   await app.ask('/close', { sessionId: (await app.open(`http://${till}/`, plain)).sessionId })
-  expect(await pay(['till', 'Pay', 'Back'])).toEqual(['plain:nobody', 'plain:nobody', 'plain'])
+  await pay({ till: 'plain:nobody', Pay: 'plain:nobody', Back: 'plain' })
   expect(seen).toEqual(Array(5).fill(undefined))
-  ways.pop()
 })
 
 /** Who is paid, and who only has a sign-in beside that. */
