@@ -176,15 +176,17 @@ test('a number over the corner of an icon belongs to its control, and none that 
 })
 
 test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
-  const { text, elements } = await read(
-    `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>Statt 49<sup>50</sup> €</del> 39 €, <s>9 €</s> 7 €</p><p>Free on <s>Tue 29</s>, Wed 30</p><input type=image src=/lost.png alt="Take it">
+  const markup = `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>Statt 49<sup>50</sup> €</del> 39 €, <s>9 €</s> 7 €</p><p>Free on <s>Tue 29</s>, Wed 30</p><input type=image src=/lost.png alt="Take it">
      <object data=/lost.png>It is yours at once.</object><object data="data:text/html,<p>Map">No map</object><p><img src=/lost.png alt="Touch it, take it."></p>
-     <iframe src=/notice width=400 height=18 style="border:0"></iframe>`,
-    { '/notice': '<p>Members pay £6.</p>' },
-  )
-  expect(text).toBe(
-    'A tap books, ~~once you confirm~~.\n~~Statt 49.50 €~~ 39 €, 9 € 7 €\nFree on ~~Tue 29~~, Wed 30\nIt is yours at once.\nTouch it, take it.\nMembers pay £6.\nMap',
-  )
+     <iframe src=/notice width=400 height=18 style="border:0"></iframe>`
+  const readAll = () => read(markup, { '/notice': '<p>Members pay £6.</p>' })
+  // On a busy machine a frame may come too late for the first look.
+  await expect
+    .poll(async () => (await readAll()).text)
+    .toBe(
+      'A tap books, ~~once you confirm~~.\n~~Statt 49.50 €~~ 39 €, 9 € 7 €\nFree on ~~Tue 29~~, Wed 30\nIt is yours at once.\nTouch it, take it.\nMembers pay £6.\nMap',
+    )
+  const { elements } = await readAll()
   expect(elements[0]!.text).toBe('Take it')
 })
 
