@@ -225,6 +225,8 @@ async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks
       await carryOut(job, page, [step.element === -1 ? { ...step, element: list!.i } : step])
     }
     await look(job)
+    // What was ordered may take its time on a busy machine.
+    for (const end = Date.now() + 20_000; kind === 'orders' && leftNow() === 0 && Date.now() < end; ) await pause(50)
     // What nobody holds back may take a moment.
     await pause(site.within ?? 1000)
   } finally {
