@@ -199,15 +199,8 @@ async function askAbout(
     insist(job)
     return 'no'
   }
-  // Its own lines have what this sends, and the user was shown those of the first.
-  const shown = asked && { ...asked, lines: job.toldLast ?? asked.lines }
-  if (held.isMore && shown && (await isOnlyPart(job, shown, held.clue, held.hasBegun)))
-    return /^Sent: (?!GET )/m.test(held.clue ?? '') && !isMute(held.clue) ? 'yes' : 'look'
-  const typed = (task.filled ?? []).map((pair) => pair.join(': '))
-  const isTheirs = held.isGivenAway === 'perhaps' && !(await whileRead(job.message, isOnlySecond(job, onWhom(typed))))
-  // “iPhone 15” may be looked for there, or ordered.
-  const reading = held.isMore || isTheirs ? 'deed' : await whileRead(job.message, readHeld(job, held))
-  if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
+  const reading = await readWaiting(job, held)
+  if (reading !== 'deed' && reading !== 'unknown') return reading
   // What a page does by itself nobody waits for.
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'
   job.toldLast = undefined
@@ -233,6 +226,20 @@ async function askAbout(
   } else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
   if (may && task.stayed === label) delete task.stayed
   return may ? 'yes' : may === null ? 'later' : 'no'
+}
+
+/** What waits there needs no user where somebody has read that it is a mere look, or only a part of what they have agreed to. */
+export async function readWaiting(job: Job, held: HeldSending): Promise<Reading | 'yes'> {
+  const { asked } = held
+  const { task } = job
+  // Its own lines have what this sends, and the user was shown those of the first.
+  const shown = asked && { ...asked, lines: job.toldLast ?? asked.lines }
+  if (held.isMore && shown && (await isOnlyPart(job, shown, held.clue, held.hasBegun)))
+    return /^Sent: (?!GET )/m.test(held.clue ?? '') && !isMute(held.clue) ? 'yes' : 'look'
+  const typed = (task.filled ?? []).map((pair) => pair.join(': '))
+  const isTheirs = held.isGivenAway === 'perhaps' && !(await whileRead(job.message, isOnlySecond(job, onWhom(typed))))
+  // “iPhone 15” may be looked for there, or ordered.
+  return held.isMore || isTheirs ? 'deed' : whileRead(job.message, readHeld(job, held))
 }
 
 /** What was done, where nothing is written on it: the first line of its question may be the heading of the page. */

@@ -1,68 +1,179 @@
 import { isInUse } from '#browser/live/session'
 import { lvAct102 } from '#browser/run/act'
-import { isSaidBy } from '#browser/run/ask-model'
-import type { Job } from '#browser/run/one-run'
+import { readWaiting } from '#browser/run/ask-before-sending'
+import { bearsOut } from '#browser/run/ask-model'
+import { beginJob, type Job } from '#browser/run/one-run'
 import { browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
+import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { isLive } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { wishIn } from '#browser/task/quotes'
 import { quoted } from '#browser/task/reply'
-import { lvTaskSave5, type Snapshot } from '#browser/task/task-record'
-import { newsSince } from '#browser/task/what-was-seen'
-import { sentBy } from '#browser/task/what-was-sent'
+import { chatOf, lvTaskSave5, newRun, type Snapshot } from '#browser/task/task-record'
+import { formOf, formsOn, newsSince, withoutFigures } from '#browser/task/what-was-seen'
+import { lastTaken, saidTo, sentBy } from '#browser/task/what-was-sent'
 import { lvTaskRecord78 } from '#browser/task-history'
 import { markChatNew76 } from '#chats/lists/unseen'
 import { messageKey } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { lvHost102 } from '#rules/pages/browser-address'
 
-/** In milliseconds, one after another. */
-const waits = [6000, 12_000]
-
 /**
- * A card is declined and a lock jams when the page has thanked already, and its task is over. So the page of an order is looked at
- * again, and where it takes back what the chat was told, the chat is put right. Only a page that says something new needs a model.
+ * A card is declined, a permit refused and a lock jams when the page has thanked already, and its task is over. So the page of an order stays watched for
+ * some minutes, also over a reload of the app, and where what the chat was told is no longer so, the chat is put right. Only a page that says something new
+ * needs a model. In their own Chrome the user has that page themselves.
  */
-export async function lookAgain(job: Job): Promise<void> {
-  const { message, task, chat, run } = job
-  const order = sentBy(task).findLast(({ weight, isTaken }) => weight === 'deed' && isTaken)
-  if (!order || !run.seen || task.mcMode19) return
-  let before = run.seen.page
-  for (const wait of waits) {
-    await pause(wait)
-    const now = await readAgain(job)
-    const news = now ? newsSince(run, before, now) : []
-    if (!now) return
-    before = now
-    if (news.length === 0 || !(await isTakenBack(job, news))) continue
-    Object.assign(order, { isTaken: false, shows: news })
-    Object.assign(task, { status: 'partly', isConfirmed: false })
-    const words = browserSays(task)
-    const to = lvHost102(now.url)
-    lvLine5(message, `Found: ${news.join(' ')}`)
-    lvTaskRecord78({ id: messageKey(message), status: 'partly' })
-    lvTaskSave5(message)
-    await postAssistant20(chat, words('report.changed', { to, words: quoted(news, words) }), {
-      ofTask: messageKey(message),
-    })
-    if (chat.id !== state.currentChatId) markChatNew76(chat.id)
-    return
+
+declare module '#chats/browser-cards' {
+  interface BrowserTask {
+    /** As long as the page of its order is watched: since when, after how many looks, and what it has said by the last of them. */
+    watched?: { since: number; looks: number; text: string }
   }
 }
 
-/** Null once the page has gone, or somebody else is at work there. */
-async function readAgain({ task, message }: Job): Promise<Snapshot | null> {
-  const isGone = !isLive(task) || getSession(task.sessionId!)?.state === 'closed'
-  if (isGone || isInUse(task.sessionId!, message)) return null
-  return (await lvAct102(task, { action: 'snapshot' }).catch(() => null))?.snapshot ?? null
+/** In milliseconds, one after another. */
+const waits = [6000, 12_000, 15_000, 25_000, 45_000, 75_000, 120_000]
+/** By then a clock has gone on. */
+const tick = 1100
+const most = { text: 20_000, told: 3, sameShape: 2, questions: 3 }
+
+export async function watchOrder(job: Job): Promise<void> {
+  const { task, run } = job
+  if (!run.seen || task.mcMode19 || !hasOrdered(job)) return
+  await watch(job, run.seen.page, 0)
 }
 
-const isTakenBack = (job: Job, news: readonly string[]): Promise<boolean> =>
-  isSaidBy(
-    job,
-    news,
-    `This says that it has failed, was declined or undone, or isn’t so after all: “${wishIn(job.task)}”`,
+/** After a reload: what has changed meanwhile is told as well. */
+export async function goOnWatching(message: Message): Promise<void> {
+  const { lvTask: task } = message
+  const chat = chatOf(message)
+  if (!chat || !task?.watched) return
+  const job = beginJob(message, chat, newRun())
+  const { text, looks } = task.watched
+  const now = await readNow(job)
+  if (!now) return endWatch(job)
+  job.run.seen = { page: now, deeds: 0, steps: 0 }
+  // Of a very long page nobody knows the end any more.
+  const before = text.length < most.text ? { ...now, text, elements: [] } : now
+  await watch(job, before, looks)
+}
+
+/** Also what no site has answered to. */
+const hasOrdered = ({ task }: Job) =>
+  lastTaken(task) !== undefined || sentBy(task).some(({ weight, status }) => weight === 'deed' && !status)
+
+async function watch(job: Job, first: Snapshot, looks: number): Promise<void> {
+  const { task, message } = job
+  const since = Date.now()
+  /** What has changed and meant nothing. */
+  const idle: string[] = []
+  let before = first
+  let told = 0
+  for (const [at, wait] of waits.entries()) {
+    if (at < looks) continue
+    task.watched = { since, looks: at, text: before.text.slice(0, most.text) }
+    lvTaskSave5(message)
+    await pause(wait)
+    // Another tab has taken it over.
+    if (task.watched?.since !== since) return
+    const now = await readNow(job)
+    if (!now) break
+    // It is just being loaded anew.
+    if (!now.text) continue
+    const news = (await newsFrom(job, before, now)).filter((line) => timesIn(idle, line) < most.sameShape)
+    before = now
+    if (news.length === 0) continue
+    if (await tellChange(job, now, news)) told += 1
+    else idle.push(...news.map(shapeOf))
+    if (told === most.told) break
+  }
+  endWatch(job)
+}
+
+function endWatch({ task, message }: Job): void {
+  delete task.watched
+  lvTaskSave5(message)
+}
+
+const shapeOf = (line: string) => withoutFigures(formOf(line))
+const timesIn = (shapes: readonly string[], line: string) => shapes.filter((one) => one === shapeOf(line)).length
+
+/** Without the clocks that stand there. */
+async function newsFrom(job: Job, before: Snapshot, now: Snapshot): Promise<string[]> {
+  const news = newsSince(job.run, before, now)
+  if (!news.some((line) => /\p{Nd}/u.test(line))) return news
+  await pause(tick)
+  const later = await snapshotOf(job)
+  const forms = later ? formsOn(later) : formsOn(now)
+  const hasGoneOn = (line: string) => !forms.includes(formOf(line)) && forms.map(withoutFigures).includes(shapeOf(line))
+  return news.filter((line) => !hasGoneOn(line))
+}
+
+/** Null once the page has gone, or somebody else is at work there. */
+async function readNow(job: Job): Promise<Snapshot | null> {
+  const { task, message } = job
+  const isGone = !isLive(task) || !chatOf(message) || getSession(task.sessionId!)?.state === 'closed'
+  if (isGone || isInUse(task.sessionId!, message) || isTakenOver(job)) return null
+  await letAsk(job)
+  return snapshotOf(job)
+}
+
+/** A later task has been there since. */
+const isTakenOver = ({ task }: Job) =>
+  Object.values(state.chats).some(({ messages }) =>
+    messages.some(({ lvTask: other }) => {
+      const isThere = other !== task && other?.sessionId === task.sessionId
+      return isThere && (other?.startedAt ?? 0) > (task.endedAt14 ?? 0)
+    }),
   )
+
+const snapshotOf = async ({ task, run }: Job): Promise<Snapshot | null> => {
+  const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+  return read && withoutCodes(read.snapshot, run.codes)
+}
+
+/** Many a page asks its site how things stand. That waits until somebody has read it, and nobody is asked about it any more: what may be a deed stays there. */
+async function letAsk(job: Job): Promise<void> {
+  const { task, run } = job
+  for (let times = 0; times < most.questions; times += 1) {
+    const { state: page } = (await lvAct102(task, { action: 'waitready', timeoutMs: 1000 }).catch(() => null)) ?? {}
+    run.pageState = page
+    const held = page?.held?.find(({ id, entry, isAhead }) => !entry && !isAhead && !job.leftWaiting?.has(id))
+    if (!held) return
+    const reading = await readWaiting(job, askedWithoutCodes(held, run.codes))
+    if (reading === 'look' || reading === 'seen')
+      await lvAct102(task, { action: 'answer', held: held.id, say: reading }).catch(() => null)
+    else job.leftWaiting = new Set(job.leftWaiting).add(held.id)
+  }
+}
+
+/** True where the chat has heard of it. */
+async function tellChange(job: Job, { url }: Snapshot, news: string[]): Promise<boolean> {
+  const { message, task } = job
+  const order = sentBy(task).findLast(({ weight }) => weight === 'deed')
+  const told = (order ? saidTo(order) : (lastTaken(task)?.says ?? [])).join(' ')
+  const [hasFailed, hasChanged] =
+    (await bearsOut(job, news.join('\n'), [
+      `This says that it has failed, was declined or undone, or isn’t so after all: “${wishIn(task)}”`,
+      `By this they get something else than they were told, or at another time, price or number, or have to do something more for it. That it merely goes on doesn’t count. They were told: “${told || wishIn(task)}”`,
+    ])) ?? []
+  const chat = chatOf(message)
+  if (!chat || !(hasFailed || hasChanged)) return false
+  if (order) Object.assign(order, { shows: news, ...(hasFailed && { isTaken: false }) })
+  if (hasFailed) {
+    Object.assign(task, { status: 'partly', isConfirmed: false })
+    lvTaskRecord78({ id: messageKey(message), status: 'partly' })
+  }
+  const words = browserSays(task)
+  lvLine5(message, `Found: ${news.join(' ')}`)
+  lvTaskSave5(message)
+  await postAssistant20(chat, words('report.changed', { to: lvHost102(url), words: quoted(news, words) }), {
+    ofTask: messageKey(message),
+  })
+  if (chat.id !== state.currentChatId) markChatNew76(chat.id)
+  return true
+}

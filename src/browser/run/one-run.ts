@@ -83,9 +83,17 @@ export interface Job {
   isOver?: boolean
   /** A notice about cookies lies over the page, and no press has got past it so far. */
   wall?: string | undefined
+  /** Since its end: what its page wants to send, and may be a deed. */
+  leftWaiting?: ReadonlySet<number>
   /** Why the page could not be read. */
   trouble?: unknown
 }
+
+export const beginJob = (message: Message, chat: Chat, run: Run): Job => ({
+  ...{ message, chat, run, task: message.lvTask! },
+  ...{ note: '', answers: { yes: new Set(), no: new Set(), kinds: new Set() }, passed: new Set() },
+  ...{ pressed: new Map(), recent: [] },
+})
 
 const patience = {
   reading: 60_000,

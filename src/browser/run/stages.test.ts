@@ -8,7 +8,7 @@ import { goOnAfterReload } from '#browser/run/tasks-after-reload'
 import { goOnInCloud, switchToCloud } from '#browser/run/to-cloud'
 import { listLiveSessions } from '#browser/sessions'
 import { lvFeedInstruction145 } from '#browser/task/further-wishes'
-import { lvActive32 } from '#browser/task/latest'
+import { hasTaskLeft, lvActive32 } from '#browser/task/latest'
 import { lvRt5 } from '#browser/task/runs'
 import { lvStartTask5 } from '#browser/task/start'
 import { type PlannedStep, stopRun } from '#browser/task/task-record'
@@ -538,33 +538,47 @@ test('what a page sends only when it is left, and the user refuses, takes the an
   expect(questions.map((text) => text.includes('we keep one'))).toEqual([true, false])
 })
 
-test('what a page shows before the yes is no word of its site, and what it takes back later is told, too', async () => {
-  sends = true
-  looks = ['Back door: open']
-  const usual = vi.mocked(lvPost5).getMockImplementation()!
-  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
-    if (body?.action === 'click') looks = ['Back door: locked']
-    return usual(path, body as never)
-  }) as never)
-  late.askAfterTalk = async (_, text) =>
-    [...text.matchAll(/^\d+\. (.*)$/gm)]
-      .map(([, claim]) => (claim!.startsWith('This says that it has failed') && text.includes('jammed') ? 'yes' : 'no'))
-      .join(' ')
-  const message = await begin('Lock the back door', (prompt, system) => {
-    if (isGoalPlan(system)) return { goals: [{ desc: 'Lock the back door', changes: true }] }
-    const end = { action: 'done', answer: 'It is locked.', proofs: [{ goal: 1, quote: 'Back door: locked' }] }
-    return { steps: [prompt.includes('Back door: locked') ? end : more] }
-  })
-  await answer('allow')
-  const { messages } = Object.values(state.chats).at(-1)!
-  const told = () => messages.filter(({ ofTask, confirm74 }) => ofTask && !confirm74).map(({ content }) => content)
-  await vi.waitUntil(() => told().length === 1)
-  expect(told()).toEqual(['Sent to shop.example.'])
-  looks = ['Back door: jammed, still open']
-  await vi.waitUntil(() => told().length === 2)
-  expect(told()[1]).toBe('Please check this: shop.example says something else by now. “Back door: jammed, still open”')
-  expect([message.lvTask!.status, lastTaken(message.lvTask!)]).toEqual(['partly', undefined])
-})
+test.each([
+  ['', false],
+  [', also after a reload', true],
+])(
+  'what a page shows before the yes is no word of its site, and what it takes back later is told, too%s',
+  async (_, isReloaded) => {
+    sends = true
+    looks = ['Back door: open']
+    const usual = vi.mocked(lvPost5).getMockImplementation()!
+    vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+      if (body?.action === 'click') looks = ['Back door: locked']
+      return usual(path, body as never)
+    }) as never)
+    late.askAfterTalk = async (_, text) =>
+      [...text.matchAll(/^\d+\. (.*)$/gm)]
+        .map(([, claim]) =>
+          claim!.startsWith('This says that it has failed') && text.includes('jammed') ? 'yes' : 'no',
+        )
+        .join(' ')
+    const message = await begin('Lock the back door', (prompt, system) => {
+      if (isGoalPlan(system)) return { goals: [{ desc: 'Lock the back door', changes: true }] }
+      const end = { action: 'done', answer: 'It is locked.', proofs: [{ goal: 1, quote: 'Back door: locked' }] }
+      return { steps: [prompt.includes('Back door: locked') ? end : more] }
+    })
+    await answer('allow')
+    const { messages } = Object.values(state.chats).at(-1)!
+    const told = () => messages.filter(({ ofTask, confirm74 }) => ofTask && !confirm74).map(({ content }) => content)
+    await vi.waitUntil(() => told().length === 1)
+    expect(told()).toEqual(['Sent to shop.example.'])
+    looks = ['Back door: jammed, still open']
+    if (isReloaded) {
+      expect(hasTaskLeft(Object.values(state.chats))).toBe(true)
+      goOnAfterReload()
+    }
+    await vi.waitUntil(() => told().length === 2)
+    expect(told()[1]).toBe(
+      'Please check this: shop.example says something else by now. “Back door: jammed, still open”',
+    )
+    expect([message.lvTask!.status, lastTaken(message.lvTask!)]).toEqual(['partly', undefined])
+  },
+)
 
 test('after a reload a report tells what is new since the yes, and who stops a task hears what has gone out', async () => {
   sends = true

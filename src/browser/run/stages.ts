@@ -10,8 +10,8 @@ import { isFull, tellBudget, waitForPlace } from '#browser/run/budget'
 import { doSteps } from '#browser/run/do-steps'
 import { giveVerdict, hearPresses, keepToPages } from '#browser/run/ending'
 import { noteFiles, passOverFiles } from '#browser/run/files'
-import { lookAgain } from '#browser/run/look-again'
-import type { Job } from '#browser/run/one-run'
+import { watchOrder } from '#browser/run/look-again'
+import { beginJob, type Job } from '#browser/run/one-run'
 import { openPageFor } from '#browser/run/page-for-task'
 import { wholeInstruction } from '#browser/run/planner'
 import { getSession } from '#browser/sessions'
@@ -51,11 +51,7 @@ const stages: Stage[] = [enter, beginPlan, openPage, endPlan, doSteps, tellWall]
 export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   const chat = chatOf(message)
   if (!chat || !message.lvTask) return
-  const job: Job = {
-    ...{ message, chat, run, task: message.lvTask },
-    ...{ note: '', answers: { yes: new Set(), no: new Set(), kinds: new Set() }, passed: new Set() },
-    ...{ pressed: new Map(), recent: [] },
-  }
+  const job = beginJob(message, chat, run)
   let ending: Ending | null = null
   for (const stage of stages) {
     ending = await stage(job)
@@ -96,7 +92,7 @@ async function close(job: Job, ending: Ending | null): Promise<void> {
   lvCloseTaskSession14(message)
   // From now on nobody reads what the page there wants to send.
   if (task.mcMode19 && !isInUse(task.sessionId!, message)) await stopInOwnChrome(task, false)
-  void guard('Looking at a page once more', () => lookAgain(job), undefined)
+  void guard('Looking at a page once more', () => watchOrder(job), undefined)
 }
 
 async function enter({ task }: Job): Promise<Ending | null> {

@@ -1,3 +1,4 @@
+import { goOnWatching } from '#browser/run/look-again'
 import { enterLatest, isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { lvReportResult14 } from '#browser/task/report'
@@ -11,6 +12,8 @@ import { state } from '#core/state'
 /** After a reload: what was under way goes on where it was. */
 export function goOnAfterReload(chats: readonly Chat[] = Object.values(state.chats)): void {
   for (const chat of chats) {
+    for (const message of chat.messages)
+      if (message.lvTask?.watched) void guard('Looking at a page once more', () => goOnWatching(message), undefined)
     const left = chat.messages.filter(({ lvTask }) => isAtWork(lvTask))
     if (left.length === 0 || left.some((message) => lvRt5.has(message))) continue
     // Nobody hears the answers to their questions any more: they ask again.

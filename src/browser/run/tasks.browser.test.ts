@@ -151,14 +151,15 @@ test('a form in three steps is filled in, and sent once after a yes to all that 
   expect([again.status, sent()]).toEqual(['completed', once])
 })
 
-test('what a page shows before the yes is no word of its site, which takes it back seconds later', async () => {
+test('what a page shows before the yes is no word of its site, which takes it back once its task is over', async () => {
   app.world.page(
     'http://home.example/',
     `<title>Home</title><h1>Doors</h1><p>Back door: <b id="door">open</b></p>
      <button onclick="door.textContent = 'locked'; fetch('/doors', { method: 'POST', body: 'lock=2' }).then(() =>
-       setTimeout(() => { door.textContent = 'jammed, still open' }, 7000))">Lock it</button>`,
+       setInterval(async () => { door.textContent = await (await fetch('/doors/2.txt')).text() }, 7000))">Lock it</button>`,
   )
   app.world.page('http://home.example/doors', 'ok')
+  app.world.page('http://home.example/doors/2.txt', 'jammed, still open')
   const task = await begin({
     at: 'http://home.example/',
     goals: [{ desc: 'Lock the back door', state: 'pending', changes: true }],
@@ -169,7 +170,11 @@ test('what a page shows before the yes is no word of its site, which takes it ba
       ],
     },
   })
-  late.askAfterTalk = async (_, question) => (/“.+jammed|jammed.+has failed/s.test(question) ? 'yes no' : 'no no')
+  late.askAfterTalk = async (_, question) => {
+    if (question.startsWith('In a web page, “Lock it”')) return question.includes('doors/2.txt') ? 'no yes' : 'yes no'
+    if (/jammed.+has failed/s.test(question)) return 'yes no no'
+    return /^\d+(?=: With this you also join)/m.exec(question)?.[0] ?? 'no no'
+  }
   expect(await answering(task, 'allow')).toHaveLength(1)
   const told = () => chat.messages.filter(({ ofTask, confirm74 }) => ofTask && !confirm74).map(({ content }) => content)
   await vi.waitUntil(() => told().length === 1)

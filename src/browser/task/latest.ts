@@ -76,7 +76,7 @@ export function signInWaitIn(chatId: string): Message | null {
 const waitingIn = (chatId: string, isAsked: (message: Message) => boolean): Message | null =>
   tasksAtWork(chatId).find((message) => message.lvTask?.status === 'needs-you' && isAsked(message)) ?? null
 
-/** Something was under way when the page was left. */
+/** Something was under way when the page was left, or the page of an order is still watched. */
 export function hasTaskLeft(chats: readonly Chat[]): boolean {
-  return chats.some(({ messages }) => messages.some(({ lvTask }) => isAtWork(lvTask)))
+  return chats.some(({ messages }) => messages.some(({ lvTask }) => lvTask?.watched || isAtWork(lvTask)))
 }

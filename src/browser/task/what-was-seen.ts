@@ -280,7 +280,7 @@ const asTold = (line: string) => cut(line, longest.line)
 
 /** What a page says by itself since it was seen last, also where that has stood there before. */
 export const newsSince = (run: Run, before: Snapshot, now: Snapshot): string[] =>
-  newsOn(now, run, new Set(formsOn(before)), most.lines, true).map(asTold)
+  newsOn(now, run, new Set(formsOn(before)), most.lines).map(asTold)
 
 /**
  * "12 Hill Road. Visitors: 12,907" counts on at every look, whatever was done: one of its long numbers is a little different. A

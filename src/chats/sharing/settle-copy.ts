@@ -209,7 +209,7 @@ const ofTask: Brought<BrowserTask> = {
   ...all(
     'left',
     'sessionId, viewUrl, viewMintedAt20, userNote77, instructions145, unclear, filled, statusTaskId30, gen32',
-    'othersWaiting, mcTabId19, mcTabIds170, isForUser, isHere, knownAt, readAsGuest, isGuest',
+    'othersWaiting, mcTabId19, mcTabIds170, isForUser, isHere, knownAt, readAsGuest, isGuest, watched',
   ),
   // What the page said is told to models, and shown to nobody.
   ...all('known', 'found14, finds, finalSnapText21, warned'),
