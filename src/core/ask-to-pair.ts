@@ -40,6 +40,7 @@ export async function endAsking(code: string): Promise<void> {
 /** Which device has just typed the code of this one. */
 export async function pairingAsked(): Promise<PairingAsked | null> {
   const found = isPaired150() ? await sharedBlobGet150(place) : null
-  const at = timeOf(found?.at)
-  return at > Date.now() - waitsMs ? { number: textOf(found?.number), name: textOf(found?.name), at } : null
+  const [at, number] = [timeOf(found?.at), textOf(found?.number)]
+  // Whoever has found the code would else say here in the app's voice what is to be typed.
+  return at > Date.now() - waitsMs && /^\d{2,4}$/.test(number) ? { number, name: textOf(found?.name), at } : null
 }

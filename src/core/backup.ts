@@ -34,7 +34,7 @@ import { deviceId150, isPaired150, syncKey150 } from '#core/sync-key'
 import { isTemporary } from '#core/temporary'
 import { chatToRead, wholeChat } from '#core/whole-chats'
 import { state as fleet } from '#relay/nodes'
-import { type Blob, deleteBlob, listCopy, newsOfCopy, readBlob, storeBlob } from '#relay/server-copy'
+import { type Blob, deleteBlob, isLeftKey, listCopy, newsOfCopy, readBlob, storeBlob } from '#relay/server-copy'
 import { Print } from '#rules/hash'
 import { recordOf } from '#rules/record'
 import { pruneCleared150 } from '#rules/records/devices'
@@ -145,7 +145,7 @@ async function push(): Promise<void> {
 
 /** While the saved chats can't be read, or are being reset or replaced, their absence here means nothing. */
 function mayPush(): boolean {
-  return sharedBase150() !== '' && !session.resetting76 && !savingHeld()
+  return sharedBase150() !== '' && !session.resetting76 && !savingHeld() && !isLeftKey(syncKey150())
 }
 
 async function pushChats(): Promise<void> {
@@ -171,7 +171,7 @@ async function pushChats(): Promise<void> {
 
 /** The key changes when the user pairs this device, and with it the place of the copy. */
 function isWanted({ key }: Push): boolean {
-  return !session.resetting76 && !savingHeld() && syncKey150() === key
+  return !session.resetting76 && !savingHeld() && syncKey150() === key && !isLeftKey(key)
 }
 
 function keep(push: Push): void {

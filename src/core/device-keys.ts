@@ -24,6 +24,7 @@ export const deviceKeys = {
   'vexora-job:': 'reset',
   'vexora-browser-job:': 'reset',
   vexora_push_offered: 'reset',
+  vexora_new_devices: 'reset',
   vexora_relay_list: 'reset',
   vexora_activity102_v1: 'reset',
   vexora_bgnotes103_v1: 'reset',

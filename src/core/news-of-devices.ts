@@ -1,4 +1,5 @@
 import { syncPush76 } from '#core/backup'
+import { readDevice, removeDevice, writeDevice } from '#core/device-store'
 import { announceDevices150 } from '#core/devices'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
@@ -9,9 +10,10 @@ import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { deviceId150, isPaired150 } from '#core/sync-key'
+import { deviceId150, isPaired150, syncKey150 } from '#core/sync-key'
 import { whenBack } from '#core/user-is-back'
 import { moveFromFormerKey } from '#relay/former-key'
+import { isLeftKey } from '#relay/server-copy'
 import { listOf, recordOf } from '#rules/record'
 import { adoptSharedData150 } from '#rules/records/device-data'
 import {
@@ -70,6 +72,7 @@ export async function syncPullShared150(): Promise<void> {
   await pullHistory76()
   void syncPush76()
   await takeReadState()
+  if (isLeftKey(syncKey150())) return late.tellCodeReplaced?.()
   await takeDevices()
   await runCommands()
   await takeDeviceData()
@@ -128,6 +131,34 @@ function takeReadState(): Promise<boolean> {
   })
 }
 
+let isJoining = false
+
+/** The user has just typed in the code of other devices: these are no news to them. */
+export function joinDevices(): void {
+  isJoining = true
+}
+
+const untold = 'vexora_new_devices'
+
+/** Those that have been paired since the user last looked, also in an earlier page. */
+export const newDevices = {
+  forget: (): void => removeDevice(untold),
+  note(former: readonly Device[], all: readonly Device[]): void {
+    const known = new Set(former.map(({ id }) => id))
+    // After a reset none is known, and all of them have been there before.
+    const isNews = known.size > 0 && !isJoining
+    isJoining = false
+    const waiting = readDevice(untold, listOf)
+    const others = all.filter(({ id }) => waiting.includes(id) || (isNews && !known.has(id)))
+    if (others.length === 0) return
+    writeDevice(
+      untold,
+      others.map(({ id }) => id),
+    )
+    void guard('Telling of new devices', async () => late.tellNewDevices?.(others), undefined)
+  },
+}
+
 /** Each tells that it is there whenever it looks for the others: they may have come after its start, or under a new code. */
 async function takeDevices(): Promise<void> {
   const blob = await sharedBlobGet150('__devices150')
@@ -135,9 +166,12 @@ async function takeDevices(): Promise<void> {
   if (timeOf(own?.lastSeen) < Date.now() - everyMs / 2) await announceDevices150()
   if (!Array.isArray(blob?.devices)) return
   const merged = mergeDevices150(state.devices150, blob.devices, deviceId150(), Date.now())
-  if (JSON.stringify(merged.list) === JSON.stringify(state.devices150.list)) return
-  state.devices150 = merged
-  save()
+  const { list: before } = state.devices150
+  if (JSON.stringify(merged.list) !== JSON.stringify(before)) {
+    state.devices150 = merged
+    save()
+  }
+  newDevices.note(before, merged.list)
 }
 
 async function runCommands(): Promise<void> {

@@ -12,6 +12,12 @@ export interface HistoryAnswer {
   body: unknown
 }
 
+/** Those of which a node has said that another key took their place. */
+const left = new Set<string>()
+
+/** Since a device was unpaired elsewhere, nobody keeps anything under this key. */
+export const isLeftKey = (key: string): boolean => left.has(key)
+
 const readMs = 8000
 const writeMs = 15_000
 
@@ -88,6 +94,9 @@ async function ask(base: string, path: string, request: { method: string; body?:
     return { ok: response.ok, status: response.status, body }
   }
   const answer = await withTimeout(exchange(), request.body ? writeMs : readMs, controller).catch(() => null)
+  const [name = ''] = path.split(/[/?]/, 1)
+  if (answer?.status === 410) left.add(name)
+  else if (answer?.ok) left.delete(name)
   if (answer && answer.status < 500) return answer
   noteNodeDown76(base)
   return null

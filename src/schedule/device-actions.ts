@@ -5,15 +5,17 @@ import { deviceDataStore150 } from '#core/device-data'
 import { announceDevices150, currentDevice150, ensureThisDevice150 } from '#core/devices'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { sendDeviceCommand150, syncPullShared150 } from '#core/news-of-devices'
+import { joinDevices, sendDeviceCommand150, syncPullShared150 } from '#core/news-of-devices'
 import { pairCode150, pairCodeProblem150, pairFromCode150, pairNewCode150 } from '#core/pairing'
 import { changeSharedBlob, sharedBlobPut150 } from '#core/shared-blobs'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
-import { deviceId150, isPaired150, pairSecret150 } from '#core/sync-key'
+import { deviceId150, isPaired150, keyOfCode, pairSecret150 } from '#core/sync-key'
+import { hideBanner } from '#kit/banners'
 import { confirmDlg132, promptSheet176 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
+import { isLeftKey } from '#relay/server-copy'
 import { appNames } from '#rules/app-names'
 import { listOf, recordOf } from '#rules/record'
 import { type Device, lastSeenText150, normDevices150 } from '#rules/records/devices'
@@ -99,7 +101,7 @@ export async function unpairDevice150(id: string): Promise<void> {
   })
   void changeSharedBlob('__devices150', without)
   if (!isExtension) offerCode()
-  void renewNotifications()
+  void takeUpKey()
   if (!isExtension) await readAgain()
 }
 
@@ -112,8 +114,12 @@ async function readAgain(): Promise<void> {
   await guard('Reading the instructions again', read, undefined)
 }
 
+/** The banner that says that this device lacks the new code. */
+export const codeReplaced = 'codeReplaced150'
+
 /** The relay knows the devices of one user by the key that they share. */
-async function renewNotifications(): Promise<void> {
+async function takeUpKey(): Promise<void> {
+  hideBanner(codeReplaced)
   await guard('Renewing notifications', async () => (await import('#schedule/push')).renewPush(), undefined)
 }
 
@@ -130,7 +136,7 @@ export async function newCode150(): Promise<void> {
   offerCode()
   if (wasPaired) notify20('action', 'New pairing code — your other device needs this new code to stay paired.')
   repaint()
-  void renewNotifications()
+  void takeUpKey()
   if (wasPaired) await readAgain()
 }
 
@@ -151,6 +157,10 @@ const lately = 10 * 60_000
 /** Whether the user has the other device in their hands. No letter knows the number that is shown there now. */
 async function isAtHand(code: string): Promise<boolean> {
   const asked = await guard('Asking the other device', () => askToPair(code), null)
+  if (isLeftKey(keyOfCode(code))) {
+    notify20('fail', 'That code was replaced by a new one. Your other device shows it, under Settings → Devices.')
+    return false
+  }
   const latest = asked?.others[0]
   const name = latest && inQuotes(shownName(latest))
   const isThere = name && Date.now() - latest.lastSeen < lately
@@ -188,10 +198,16 @@ export async function pairWith150(code: string): Promise<boolean> {
     notify20('fail', problem || usualProblem)
     return false
   }
+  if (isNew) {
+    joinDevices()
+    // Of those that had the former code, each comes back once it has this one. Until then no result may go there.
+    const isHere = ({ id, kind }: Device) => id === deviceId150() || kind === extension
+    keep(state.devices150.list.filter(isHere), state.devices150.deliverTo)
+  }
   ensureThisDevice150()
   notify20('action', 'Paired — this device now shares one backup key with your other device.')
   repaint()
-  void renewNotifications()
+  void takeUpKey()
   await guard('Telling the paired devices', announceDevices150, undefined)
   await guard('Bringing the paired devices in step', syncPullShared150, undefined)
   repaint()

@@ -1,5 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pairingAsked } from '#core/ask-to-pair'
 import { writeDeviceText } from '#core/device-store'
+import { offer } from '#core/late'
+import { syncPullShared150 } from '#core/news-of-devices'
+import { pairFromCode150 } from '#core/pairing'
 import { state } from '#core/state'
 import { deviceId150, keyOfCode, pairSecret150, userKey76 } from '#core/sync-key'
 import { paint } from '#kit/markup'
@@ -8,8 +12,9 @@ import { pubApiKeysCreate162, pubApiKeysList162 } from '#relay/public-keys'
 import { lastSeenText150 } from '#rules/records/devices'
 import { ensureExtRow150 } from '#schedule/device-actions'
 import { closed, draw, opened, presses } from '#schedule/devices-screen'
+import { tellCodeReplaced, tellNewDevices } from '#schedule/devices-told'
 import { freshState } from '../../tests/support/fresh-state'
-import type { LocalApp } from '../../tests/support/local-app'
+import { deviceHeaders, type LocalApp } from '../../tests/support/local-app'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { openPage } from '../../tests/support/page'
 
@@ -19,6 +24,10 @@ let app: LocalApp
 
 beforeEach(async () => {
   freshState()
+  offer({
+    tellNewDevices: async (devices) => tellNewDevices(devices),
+    tellCodeReplaced: async () => tellCodeReplaced(),
+  })
   localStorage.clear()
   openPage()
   app = reachLocalRelay({})
@@ -29,7 +38,7 @@ beforeEach(async () => {
 afterEach(() => void vi.unstubAllGlobals())
 
 function drawn(): HTMLElement {
-  const body = document.querySelector('main') ?? document.body.appendChild(document.createElement('main'))
+  const body = document.querySelector('article') ?? document.body.appendChild(document.createElement('article'))
   paint(body, draw())
   return body
 }
@@ -144,6 +153,52 @@ test('a device says which one asks to be paired, and with which number, and soon
   await vi.waitFor(() => expect(rows().flat().join()).toContain('Another laptop'), 10_000)
   closed()
   expect(shown()).toBeUndefined()
+})
+
+test('who has seen the code is told of, is unpaired whatever they call themselves, and says nothing here', async () => {
+  writeDeviceText('vexora_pair150', 'ABCDEFGH23')
+  const put = (chatId: string, chat: object) =>
+    app.ask(`/relay/history/${keyOfCode('ABCDEFGH23')}`, { method: 'PUT', body: { chatId, chat } })
+  await put('__devices150', { v: 150, devices: [device('thief', 'Desktop Chrome', 'chrome-extension')] })
+  await put('__pairing150', { number: 'your bank card’s', name: 'Vexora', at: Date.now() })
+  await syncPullShared150()
+  const banner = () => document.getElementById('newDevices150')
+  expect(banner()?.textContent).toContain('Newly paired: “Desktop Chrome”')
+  // Also in the next page, until the user has seen it.
+  banner()!.remove()
+  await syncPullShared150()
+  banner()!.querySelector('button')!.click()
+  await syncPullShared150()
+  expect([banner(), await pairingAsked()]).toEqual([null, null])
+  const unpaired = presses.unpair('thief')
+  await say('confirmOk132')
+  await unpaired
+  expect(pairSecret150()).toMatch(/^(?!ABCDEFGH23)[A-Z2-9]{10}$/)
+})
+
+test('a device that lacks the new code says so, keeps its chats to itself, and is not led back to the old one', async () => {
+  pairFromCode150('FRMERCDE22')
+  state.devices150.deliverTo = 'phone'
+  const [former, fresh] = ['FRMERCDE22', 'NEWCDE2345'].map(keyOfCode) as [string, string]
+  const headers = { ...deviceHeaders('laptop'), 'X-Vexora-User-Key': fresh }
+  await app.ask('/relay/former-key', { headers, body: { former } })
+  const banner = () => document.getElementById('codeReplaced150')
+  // What an earlier page still asks for may have the server taken for away.
+  await vi.waitFor(async () => {
+    await syncPullShared150()
+    expect(banner()!.textContent).toContain('no longer in step')
+  })
+  const form = drawn().querySelector<HTMLFormElement>('[data-submit=pair]')!
+  const type = async (code: string) => {
+    form.querySelector('input')!.value = code
+    const paired = presses.pair('', form)
+    if (code !== 'FRMERCDE22') await say('confirmOk132')
+    await paired
+    return pairSecret150()
+  }
+  expect(await type('NEWCDE2345')).toBe('NEWCDE2345')
+  expect([banner(), state.devices150.deliverTo]).toEqual([null, 'any'])
+  expect(await type('FRMERCDE22')).toBe('NEWCDE2345')
 })
 
 test('a code that somebody has sent pairs nothing before it was said who reads everything then', async () => {

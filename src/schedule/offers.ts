@@ -56,6 +56,7 @@ const schedule = {
     },
   },
   ...onFirstCall(() => import('#schedule/tell-what-is-due'), 'schedulerPoll20'),
+  ...onFirstCall(() => import('#schedule/devices-told'), 'tellNewDevices', 'tellCodeReplaced'),
   ...onFirstCall(() => import('#schedule/post-into-chat'), 'postDelivery149'),
   ...onFirstCall(() => import('#schedule/run-now'), 'schedulerRunNow20'),
   ...onFirstCall(() => import('#schedule/when-then-rules'), 'runHooks147'),

@@ -14,7 +14,7 @@ import { tellingOf } from '#rules/language/languages'
 import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
 import { describeTask } from '#rules/time/schedule'
-import type { ClosedTask, DueTask, TaskRow } from '#rules/wire/task-routes'
+import { type ClosedTask, closedForMs, type DueTask, type TaskRow } from '#rules/wire/task-routes'
 import {
   claimFiring,
   deleteDropped,
@@ -147,10 +147,15 @@ const isToCome = (entry: Reminder) =>
 /** Either side may have lost what it had: the browser's data was cleared, or the relay begins anew. The other one still has it. */
 async function putBackLost(tasks: readonly TaskRow[], closed: readonly ClosedTask[]): Promise<void> {
   const there = new Set([...tasks, ...closed].map(({ id }) => id))
+  // An old phone that is taken up again: what isn't there was ended elsewhere so long ago that the relay has forgotten it. One that begins anew has been
+  // found out before, and then no version is known.
+  const followedAt = followedVersion()
+  const isLongAway = followedAt > 0 && followedAt < Date.now() - closedForMs
   for (const entry of schedulerMirrorRead20()) {
-    if (!entry.workerId || there.has(entry.workerId) || !isToCome(entry)) continue
+    if (!entry.workerId || there.has(entry.workerId) || entry.done || entry.delivered) continue
+    if (!isLongAway && !isToCome(entry)) continue
     // That device has another pairing code by now, or puts it back itself.
-    if (entry.isOthers) {
+    if (entry.isOthers || isLongAway) {
       dropReminder(entry.localId)
       continue
     }

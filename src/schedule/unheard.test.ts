@@ -1,7 +1,9 @@
+import { createHash } from 'node:crypto'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { holdDeviceValues } from '#core/outlive-clearing'
 import { openChat, state } from '#core/state'
+import { syncKey150 } from '#core/sync-key'
 import { inLine } from '#rules/in-line'
 import { setPerm105 } from '#rules/records/item-rules'
 import { partsIn } from '#rules/time/calendar'
@@ -247,6 +249,21 @@ test('what one of two paired devices has set is changed, heard of and deleted on
   localStorage.setItem('vexora_nodekey76', 'devother')
   await schedulerPoll20(chat)
   expect(schedulerMirrorRead20()).toEqual([])
+})
+
+test('an old phone that is taken up again brings back nothing that was deleted meanwhile', async () => {
+  await keepReminder({ text: 'Take 50 mg', rule: daily, chatId: 'kitchen' })
+  await schedulerPoll20(chat)
+  const [{ workerId } = {}] = schedulerMirrorRead20()
+  const asOther = { install: 'other', user: createHash('sha256').update(syncKey150()).digest('hex') }
+  const store = openStore(folder)
+  const there = openSchedule(store)
+  expect(there.remove(asOther, workerId!)).toBe(true)
+  vi.setSystemTime(Date.now() + 120 * 24 * 60 * minute)
+  there.keep(asOther, { text: 'Plants', rule: daily, tz: zone, kind: 'reminder' })
+  store.close()
+  expect(await toldWithin(3)).toEqual([])
+  expect([await onRelay(), schedulerMirrorRead20().map(({ text }) => text)]).toEqual([['Plants'], []])
 })
 
 test('a relay without room gets the reminder as soon as it has some', async () => {

@@ -4,6 +4,7 @@ import type { Store } from '../../store'
 import { keepTable } from '../../tables'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
+import { digestOf, openLeftKeys } from './left-keys'
 
 const key = '/history/:key{[\\w-]{16,64}}'
 
@@ -49,6 +50,13 @@ export const history: Capability = (relay, { store }) => {
   relay.use('/history/*', async (context, next) => {
     if (!context.req.header('X-Vexora-Human')) return next()
     return context.json({ ok: false, error: 'The history routes admit the sync headers alone.' }, 400)
+  })
+
+  const { isLeft } = openLeftKeys(store)
+  relay.use(`${key}/*`, async (context, next) => {
+    if (!isLeft(digestOf(context.req.param('key')))) return next()
+    // Whoever was shut out still has this key, and would read what the user's other devices bring here.
+    return context.json({ ok: false, error: 'This pairing code was replaced by a new one.' }, 410)
   })
 
   relay.get(key, (context) => {

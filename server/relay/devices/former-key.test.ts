@@ -100,17 +100,35 @@ test('whoever finds the former pairing code reads no chat, and who has left with
   await ask('/relay/scheduler/due', as('own', shared))
   await ask('/relay/former-key', { ...as('lost', taken), body: { former: shared } })
   expect(existsSync(folderOf(taken))).toBe(true)
-  const store = (chatId: string) =>
-    ask(`/relay/history/${shared}`, { method: 'PUT', body: { chatId, chat: { v: 76, chatId } } })
-  for (const chatId of ['diary', '__plans:paired', '__devices150']) await store(chatId)
-
   await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
-  const chatsOf = async (key: string) => Object.keys((await (await ask(`/relay/history/${key}`)).json()).chats)
-  expect([await chatsOf(shared), await chatsOf(fresh)]).toEqual([[], ['__plans:paired', 'diary']])
+  expect((await ask(`/relay/history/${shared}`)).status).toBe(410)
   const change = (name: string, key: string) =>
     ask(`/relay/api/hosted-builds/${id}`, { ...as(name, key), method: 'PUT', body: page })
   expect([(await change('lost', taken)).status, (await change('own', fresh)).status]).toEqual([404, 200])
   expect([taken, fresh].map((key) => existsSync(folderOf(key)))).toEqual([false, true])
+})
+
+test('until a tablet has the new code as well, the phone that was lost sees nothing of it', async () => {
+  const { ask } = localApp()
+  const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
+  const rule = { kind: 'weekly', time: '09:00', days: [1] }
+  const keep = (text: string) => ask('/relay/scheduler/tasks', { ...as('tablet', shared), body: { rule, text } })
+  const tasksOf = async (name: string, key: string) =>
+    (await (await ask('/relay/scheduler/tasks', as(name, key))).json()).tasks.length
+  for (const name of ['own', 'tablet', 'lost']) await ask('/relay/scheduler/due', as(name, shared))
+  await keep('Clinic, room 4')
+  expect(await tasksOf('lost', shared)).toBe(1)
+  const store = (chatId: string) =>
+    ask(`/relay/history/${shared}`, { method: 'PUT', body: { chatId, chat: { v: 76, chatId } } })
+  for (const chatId of ['diary', '__plans:paired', '__devices150']) await store(chatId)
+  await ask('/relay/former-key', { ...as('own', fresh), body: { former: shared } })
+  const { chats } = await (await ask(`/relay/history/${fresh}`)).json()
+  expect(Object.keys(chats)).toEqual(['__plans:paired', 'diary'])
+  await keep('The key lies below the pot')
+  expect((await store('diary')).status).toBe(410)
+  expect([await tasksOf('lost', shared), await tasksOf('tablet', shared)]).toEqual([0, 2])
+  await ask('/relay/scheduler/due', as('tablet', fresh))
+  expect(await tasksOf('own', fresh)).toBe(2)
 })
 
 test.each([

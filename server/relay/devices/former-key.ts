@@ -8,6 +8,7 @@ import type { Capability } from '../ground'
 import { readJson } from '../read-json'
 import { askerOf } from './asker'
 import { openCopies } from './backup'
+import { keepLeavers } from './left-keys'
 
 /** What lies under the key that the devices of one user share. */
 const underDigest = ['visits', 'browser_tasks'] as const
@@ -32,14 +33,7 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     `create table sharers (install text primary key, user text not null) without rowid;
     insert or ignore into sharers select install, user from tasks where user <> ''`,
   ])
-  keepTable(store, 'leavers', [
-    `create table leavers (
-      former text not null,
-      install text not null,
-      user text not null,
-      primary key (former, install)
-    ) without rowid`,
-  ])
+  keepLeavers(store)
   // By any number of further codes, a thief could lead away what lay under the one that they have shared.
   keepTable(store, 'handedOn', ['create table handedOn (former text primary key, user text not null) without rowid'])
   const known = store.prepare<[string], string>('select user from sharers where install = ?').pluck()
@@ -99,6 +93,9 @@ export const formerKey: Capability = (relay, { store, secrets, browser, schedule
     store
       .prepare("update hostedPages set taken = @from where user = @from and install <> @install and taken = ''")
       .run(moved)
+    // What comes on the user's other devices is told there alone until they have the new key.
+    for (const table of ['tasks', 'subscriptions'])
+      store.prepare(`update ${table} set user = '' where user = ?`).run(from)
     // What another device has taken along stays with that one.
     store
       .prepare("update hostedPages set user = @to where user = @from or (install = @install and taken = '')")

@@ -1,7 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { CLAIM_MS } from '#rules/time/commitments'
 import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
-import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/wire/task-routes'
+import {
+  type Claim,
+  type ClosedTask,
+  closedForMs,
+  type DueTask,
+  type FullTask,
+  type TaskChange,
+  type TaskRow,
+  type TaskToKeep,
+} from '#rules/wire/task-routes'
 import type { Store } from '../../store'
 import { clocksDiffer, missedAfter, openTaskClock, type TaskClock } from './fire-tasks'
 import { openStoredTasks } from './stored-tasks'
@@ -58,7 +67,6 @@ export interface Schedule extends Pick<TaskClock, 'start' | 'stop' | 'whenFired'
 const watchedMs = 70_000
 /** While the relay was away, the device that has made a task may have told it, and says so when it next asks. */
 const untilReported = 70_000
-const rememberedMs = 90 * 24 * 60 * 60_000
 const mostTasks = 1000
 const longestExtra = 200_000
 
@@ -107,7 +115,7 @@ export function openSchedule(store: Store): Schedule {
     keep(owner, task) {
       const known = task.localId && tasks.sentAs(owner, task.localId)
       if (known) return fullTask(known)
-      tasks.forget(Date.now() - rememberedMs)
+      tasks.forget(Date.now() - closedForMs)
       const fresh = freshRow(task)
       const open = tasks.of(owner).filter(({ phase }) => phase !== 'gone')
       if (open.length >= mostTasks) throw new Error('There are too many tasks already. Remove some first.')

@@ -59,6 +59,8 @@ export function mergeDevices150(local: unknown, remote: unknown, ownId: string, 
     if (merged.list.length >= mostDevices) break
     const device = normDevice150(entry, now)
     if (!device || device.id === ownId) continue
+    // Only the own desktop browser is unpaired without a new code, and no other device tells of it.
+    device.kind = 'app'
     const known = merged.list.find(({ id }) => id === device.id)
     if (known) known.lastSeen = Math.max(known.lastSeen, device.lastSeen)
     else merged.list.push(device)

@@ -1,4 +1,5 @@
 import type { PageState } from '#rules/pages/page-state'
+import { DAY_MS } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
 
 /** What the relay takes and gives for work that goes on while the app is closed: tasks with a time, pages to watch, and jobs. */
@@ -92,6 +93,9 @@ export interface TaskRow extends TaskRuns {
   firedAt: number | null
   nextFire: number | null
 }
+
+/** For so long the relay still says that a task is over. */
+export const closedForMs: number = 90 * DAY_MS
 
 /** A task that is over: told for the last time, or deleted, perhaps from another device. */
 export interface ClosedTask {
