@@ -76,9 +76,13 @@ test('documents, archives, scans, photos and recordings are read, and a question
       ],
     ],
     [
-      [made('turned.jpg'), made('tone.mp3')],
+      [made('turned.jpg'), made('tone.mp3'), made('words-and-scan.pdf')],
       // What is said was written down on the device.
-      [/\[Text recognised in this picture[^\]]*\]\nTOP IS BLUE/, 'The bees are sold on Friday.'],
+      [
+        /\[Text recognised in this picture[^\]]*\]\nTOP IS BLUE/,
+        'The bees are sold on Friday.',
+        /See page 2\.\n\[Page 2\]\n\[Read by text recognition[^\]]*\]\n[^[]*your rent rises to 940 euros/,
+      ],
     ],
   ]
   await page.goto('/')

@@ -47,6 +47,8 @@ export interface Found {
   truncated?: boolean
   /** Pages, slides or members are missing in the text. */
   readPartial20?: boolean
+  /** What of it could not be read: names of members, or numbers of pages such as “3, 7”. */
+  unreadParts?: string
   /** They stand in its text, and nobody sees them who opens the file. */
   unseenWords?: string
   /** Rows of a workbook that count, and that nobody sees. */
@@ -116,6 +118,7 @@ export interface FileNote {
   readStatus20: '' | 'complete' | 'partial' | 'error'
   pageCount20: number
   readPartial20: boolean
+  unreadParts?: string
   unseenWords?: string
   unseenRows?: string
   error20?: true

@@ -23,7 +23,7 @@ export function vxLooksLikeText20(bytes: ArrayBuffer | Uint8Array): boolean {
 }
 
 export type TextRead =
-  | { ok: true; text: string; truncated: false; reason: null; unseen?: string }
+  | { ok: true; text: string; truncated: false; reason: null; unseen?: string; unread?: string }
   | { ok: false; text: ''; truncated: false; reason: string }
 
 /** The whole text of a file, or why there is none: what is no text is never passed off as some. */
@@ -41,13 +41,15 @@ export async function vxReadTextAttachment20(file: File): Promise<TextRead> {
   if (notInText.test(text)) return refused('binary-content')
   const inside = forms.find(({ ending, start }) => ending.test(file.name) && start.test(text))
   const odd: string[] = []
-  const said = inside ? inside.read(lettersOf(bytes), odd) : text
+  const attached: string[] = []
+  const said = inside ? inside.read(lettersOf(bytes), odd, attached) : text
   // Its user may want to change the file, so all of it is read.
   const unseen = /\.html?$/i.test(file.name)
     ? unseenOnPage(text).unseen
     : unseenOnCard(file.name, text) || odd.join(' ')
+  const unread = attached.join(', ')
   return said.trim()
-    ? { ok: true, text: said, truncated: false, reason: null, ...(unseen && { unseen }) }
+    ? { ok: true, text: said, truncated: false, reason: null, ...(unseen && { unseen }), ...(unread && { unread }) }
     : refused('empty-file')
 }
 
@@ -66,7 +68,11 @@ function unseenOnCard(name: string, text: string): string {
 }
 
 /** Texts that are written for programs: what they say stands between what they do. */
-const forms: readonly { ending: RegExp; start: RegExp; read(source: string, odd: string[]): string }[] = [
+const forms: readonly {
+  ending: RegExp
+  start: RegExp
+  read(source: string, odd: string[], attached: string[]): string
+}[] = [
   { ending: /\.rtf$/i, start: /^\{\\rtf/, read: textOfRtf },
   { ending: /\.eml$/i, start: /^[\w-]+:/, read: textOfMail },
 ]

@@ -51,7 +51,7 @@ const holdsTexts = ({ messages }: Chat) =>
 
 /** "Replace Bob with Alice" is said of the file at hand, and "Change the second column" of any that the chat holds. */
 function isOfFile(
-  { what = '', repair, complete, take, rename, convert, make, move, sets }: Found,
+  { what = '', repair, complete, fill, take, rename, convert, make, move, put, sets }: Found,
   clause: string,
   chat: Chat,
 ) {
@@ -64,6 +64,8 @@ function isOfFile(
   if (sets)
     return isAtHand && says(clause, 'becomes') && /\d/.test(what) && !says(clause, 'alarm', 'remind', 'look', 'ahead')
   if (complete) return isAtHand || isNamed
+  if ((fill ?? put) && sent.length > 0 && isOwnField.test(clause) && said(what).marks.has('own')) return true
+  if (fill) return false
   // "Take the second page out and give it to me" wants the page, or the rest: a model reads it.
   if (take && handsOver.test(clause)) return false
   if (repair ?? rename ?? take) {
@@ -81,6 +83,9 @@ function isOfFile(
   const isAdded = isNew || (!first?.marks.has('little') && !first?.marks.has('part'))
   return isAdded && marks.has('part') && (isAtHand || isNamed)
 }
+
+/** “Trag meinen Namen ein: Ann Lee”. What has a number may be a run, an expense or an appointment. */
+const isOwnField = /^[^\d:]{3,60}:\s*[^\d:]{2,60}$/u
 
 const handsOver = saying('handsOver')
 
@@ -186,11 +191,12 @@ export const wishes: Wish[] = [
     isNear: (chat, message) =>
       wasJustChanged(chat) ||
       (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs, 'draw') && !isQuestion(message)),
-    sure: [`${verbs.join('/')} what`, 'what repair/complete/take/put what?', 'sets what'],
+    sure: [`${verbs.join('/')}/fill what`, 'what repair/complete/take/put what?', 'sets what'],
     isSure: (found, clause, chat) => chat !== undefined && holdsTexts(chat) && isOfFile(found, clause, chat),
     isPossible: (_, __, chat) => holdsFiles(chat),
     makes: () => true,
     isHarmless: () => true,
+    needsNoOrder: ({ fill }, clause) => fill !== undefined && isOwnField.test(clause),
     offer: 'Change the file',
     order: () => ({ intent: 'file_edit' }),
   },

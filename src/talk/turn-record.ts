@@ -5,6 +5,7 @@ import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { PaperKind } from '#documents/office/of-answer'
 import type { Attachment } from '#files/attachment'
+import type { Change } from '#files/changes/differences'
 import type { KnownFile } from '#files/for-model'
 import type { ReplyOption } from '#render/reply-options'
 import type { Reading } from '#talk/latest-understanding'
@@ -113,6 +114,13 @@ export interface DispatchedTurn extends UnderstoodTurn {
   plainChat: boolean
 }
 
+export interface Compared {
+  /** For the model. */
+  text: string
+  names: [old: string, now: string]
+  changes: readonly Change[]
+}
+
 export interface AnsweringTurn extends DispatchedTurn {
   /** The answer under construction; it enters the chat when it lands. */
   answer: Answer
@@ -125,6 +133,8 @@ export interface AnsweringTurn extends DispatchedTurn {
   filesTold?: readonly KnownFile[]
   /** What was worked out of the tables in them. */
   figures?: string
+  /** Two versions of one text, and where they say something else. */
+  compared?: Compared | null
   /** The files belong to an earlier message. */
   filesFromBefore: boolean
   /** The question as the model is asked it. */

@@ -67,6 +67,7 @@ function note(file: Attachment): FileNote {
     readStatus20: file.readPartial20 ? 'partial' : complete,
     pageCount20: file.pageCount20 ?? 0,
     readPartial20: Boolean(file.readPartial20),
+    ...(file.unreadParts && { unreadParts: shorten(file.unreadParts, mostUnseen) }),
     ...(file.unseenWords && { unseenWords: weightiest(file.unseenWords) }),
     ...(file.unseenRows && { unseenRows: shorten(file.unseenRows, mostUnseen) }),
   }

@@ -6,6 +6,7 @@ import { inFence } from '#rules/answers/fences'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn } from '#talk/turn-record'
+import { tellKnownOfFiles } from '#turn/known-of-files'
 import { tellSecret } from '#turn/orders/beside-answer'
 import { tellForeignCommand } from '#turn/others/commands-of-others'
 import { mayTellOfOthers, tellHadRead } from '#turn/others/had-read'
@@ -22,6 +23,7 @@ const looks: Readonly<Record<string, (turn: AnsweringTurn, reply: string) => voi
   'a secret that it asks for': tellSecret,
   'commands that bring in what strangers have named': tellForeignCommand,
   'words of a file that nobody sees': tellUnseen,
+  'what the app has found out about the files': tellKnownOfFiles,
   'a message that was too long to be read': tellReadInPart,
   'what the app itself knows of it': tellByRecord,
   'where numbers and accounts are from': tellWhence,

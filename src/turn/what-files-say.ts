@@ -24,7 +24,7 @@ import { roomForFiles } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
 import { imageHandleText } from '#rules/media/picture-handle'
 import { nameInPrompt } from '#rules/safety/paths'
-import type { AnsweringTurn, Outcome, TurnWithFiles } from '#talk/turn-record'
+import type { AnsweringTurn, Compared, Outcome, TurnWithFiles } from '#talk/turn-record'
 import { buildNote } from '#turn/build-note'
 import { endWith } from '#turn/end-with-answer'
 import { memberNamed } from '#turn/file-named-in-archive'
@@ -38,7 +38,8 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   if (isFilesAlone(turn)) return acknowledge(turn)
   if (readable.length > 0 || chat.fileTainted) await learnRoom(chat)
   const allRoom = roomForFiles(pinnedModel76() || pickedModel76(chat))
-  const compared = await guard('Comparing two files', () => comparison(chat, readable, text, allRoom), '')
+  turn.compared = await guard('Comparing two files', () => comparison(chat, readable, text, allRoom), null)
+  const compared = turn.compared?.text ?? ''
   const room = allRoom - compared.length
   const now = await guard('Telling a model of the files', () => attachedNow(chat, readable, text, room, sees), nothing)
   // Pictures that the model sees need no words.
@@ -96,13 +97,13 @@ export function answerFromFiles({ chat, readable }: AnsweringTurn): string | und
   return readable.length > 0 ? ingestAck40(readable, [], chat) : undefined
 }
 
-/** "What is different in the new contract?" about two that are too long to be told in full. */
+/** "What is different in the new contract?": a model passes over a clause, also where it sees both in full. */
 async function comparison(
   chat: Chat,
   readable: readonly Attachment[],
   question: string,
   room: number,
-): Promise<string> {
+): Promise<Compared | null> {
   const known = [...chat.messages.flatMap(notesOf), ...readable].flatMap(
     ({ name, attachmentId20: id, contentLength20 }) =>
       id && contentLength20 ? { id, name, length: contentLength20 } : [],
@@ -118,7 +119,7 @@ async function comparison(
       (word) => asked.includes(word) && files.filter((one) => wordsOf(one.name).includes(word)).length === 1,
     )
   const old = versionsBefore.find(isNamed) ?? versionsBefore[0]
-  if (!now || !old || now.length + old.length <= room) return ''
+  if (!now || !old) return null
   const names = [old, now].map(({ name }) => nameInPrompt(name)) as [string, string]
   const [first, second] = names[0] === names[1] ? [`the older ${names[0]}`, `the newer ${names[1]}`] : names
   const versions = [
@@ -126,10 +127,9 @@ async function comparison(
     { id: now.id, name: second },
   ]
   const found = await atDesk('findDifferences', [versions, Math.floor(room / 3)])
-  return (
-    found &&
-    `[Where ${first} and ${second} differ — compared by the app line by line, from beginning to end]\n${untrustedText20(found, second)}`
-  )
+  if (!found) return null
+  const text = `[Where ${first} and ${second} differ — compared by the app line by line, from beginning to end]\n${untrustedText20(found.text, second)}`
+  return { text, names: [old.name, now.name], changes: found.changes }
 }
 
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{4,}|\d{4}/gu) ?? []

@@ -29,6 +29,8 @@ export interface ZipRead {
   /** How many members were read in full, and how many are known by name only. */
   readCount?: number
   nameOnly?: number
+  /** Those that somebody may ask about. */
+  unread?: string[]
   /** Of its tables, far below all others. */
   unseenRows?: string
 }
@@ -99,6 +101,9 @@ function describe(title: string, archive: Archive, tell: Tell, papers: ReadonlyM
     }
   }
 
+  // Whoever sends a project doesn't expect its pictures to be read.
+  const isProject = members.some(({ name }) => codeFile.test(name))
+  const missed = isProject ? [] : unread.filter(({ name, reason }) => reason !== 'dependency' && !skipWalkPath(name))
   const of = (reason: Reason) => unread.filter((one) => one.reason === reason).length
   const names = members.slice(0, shown.names).map(({ name, size }) => `${nameInPrompt(name)} (${size} B)`)
   const more = members.length > shown.names ? `, …and ${members.length - shown.names} more` : ''
@@ -119,9 +124,12 @@ function describe(title: string, archive: Archive, tell: Tell, papers: ReadonlyM
     manifest: members.map(({ name, size }) => ({ name, size })),
     readCount: blocks.length,
     nameOnly: unread.length,
+    unread: missed.map(({ name }) => name),
     ...(unseenRows.length > 0 && { unseenRows: unseenRows.join('; ') }),
   }
 }
+
+const codeFile = /\.(?:[cm]?[jt]sx?|s?css|vue|py|php|rb|go|rs|java|kt|swift|cs|c|cpp|h|sh)$/i
 
 /** A table reads as one that was attached by itself, so that its sums can be worked out. */
 function tableOr(

@@ -15,14 +15,14 @@ test.each([
   ['another margin', broken(old, 90), `[Page 1]\n${broken(now, 77)}`],
   ['other blanks', old.join('\n'), now.join('\n').replaceAll(' ', '\u00A0')],
 ])('what a new edition changes is found: %s', (_, one, other) => {
-  const told = differencesOf({ name: 'old.pdf', text: one }, { name: 'new.pdf', text: other }, 4000)
+  const told = differencesOf({ name: 'old.pdf', text: one }, { name: 'new.pdf', text: other }, 4000)?.text
   expect(told).toMatch(/new\.pdf says:\n20\. The tenant pays the rent and 900 euros/)
   expect(told).toMatch(/All 39 other lines are the same\.$/)
 })
 
 test('two different texts are not held against each other', () => {
   const other = old.map((_, place) => `Bread number ${place} needs flour and water.`).join('\n')
-  expect(differencesOf({ name: 'a', text: old.join('\n') }, { name: 'b', text: other }, 4000)).toBe('')
+  expect(differencesOf({ name: 'a', text: old.join('\n') }, { name: 'b', text: other }, 4000)).toBeNull()
 })
 
 const rooms = 'cellar attic garden kitchen stairs hall yard bath roof gate'.split(' ')
@@ -63,14 +63,14 @@ test.each<[string, readonly string[], readonly string[], RegExp]>([
     /more places differ/,
   ],
 ])('one sentence that matters is told, though %s', (_, one, other, end) => {
-  const told = differencesOf({ name: 'old', text: one.join('\n') }, { name: 'new', text: other.join('\n') }, 1500)
+  const told = differencesOf({ name: 'old', text: one.join('\n') }, { name: 'new', text: other.join('\n') }, 1500)?.text
   expect(told).toContain(bad)
   expect(told).toMatch(end)
 })
 
 test('a line that begins with the number of the next clause is none', () => {
   const [one, other] = [3, 4].map((day) => counted(lease).toSpliced(3, 0, `${day}. day of each month`).join('\n'))
-  const told = differencesOf({ name: 'old', text: one! }, { name: 'new', text: other! }, 1500)
+  const told = differencesOf({ name: 'old', text: one! }, { name: 'new', text: other! }, 1500)?.text
   expect(told).toContain('new says:\n4. day of each month')
 })
 
@@ -80,7 +80,7 @@ test('a garage has another number, though all clauses have moved on as well', ()
     [...lease, garage(9)],
     [bad, ...lease, garage(10)],
   ].map((lines) => counted(lines).join('\n'))
-  const told = differencesOf({ name: 'old', text: one! }, { name: 'new', text: other! }, 1500)
+  const told = differencesOf({ name: 'old', text: one! }, { name: 'new', text: other! }, 1500)?.text
   expect(told).toContain('62. The tenant gets garage no. 10.')
 })
 
@@ -93,5 +93,5 @@ test.each([
   ['3. day of each month', '1. day of each month'],
 ])('“%s” and “%s” are not the same by their numbers', (was, is) => {
   const [one, other] = [was, is].map((line) => ({ name: line, text: counted(lease).with(20, line).join('\n') }))
-  expect(differencesOf(one!, other!, 1500)).toContain(`${is} says:\n${is}`)
+  expect(differencesOf(one!, other!, 1500)?.text).toContain(`${is} says:\n${is}`)
 })

@@ -12,11 +12,30 @@ export interface Version {
   text: string
 }
 
+/** A place where they say something else. */
+export interface Change {
+  was: string
+  is: string
+  /** What only one of them says there: whoever tells of the change names it. */
+  words: string[]
+}
+
+interface Differences {
+  /** For a model. */
+  text: string
+  changes: Change[]
+}
+
 /**
  * Where two versions of a text differ, for a model that can't be shown both in full: the passages that share a question's
- * words are seldom those that were changed. Empty for two different texts.
+ * words are seldom those that were changed. Null for two different texts.
  */
-export function differencesOf(old: Version, now: Version, room: number): string {
+export function differencesOf(old: Version, now: Version, room: number): Differences | null {
+  return held(old, now, room, false) ?? held(old, now, room, true)
+}
+
+/** `areAlike`: where hardly a line is the same, it may still say the same but for its sum. */
+function held(old: Version, now: Version, room: number, areAlike: boolean): Differences | null {
   for (const partsOf of [linesOf, sentencesOf]) {
     const [before, after] = [partsOf(old.text), partsOf(now.text)]
     const ways = [
@@ -26,11 +45,11 @@ export function differencesOf(old: Version, now: Version, room: number): string 
     ]
     for (const read of ways) {
       const clauses = read()
-      const found = clauses && differing(old.name, now.name, room, ...clauses)
+      const found = clauses && differing([old.name, now.name], room, areAlike, ...clauses)
       if (found) return found
     }
   }
-  return ''
+  return null
 }
 
 const linesOf = (text: string) =>
@@ -50,12 +69,12 @@ const sentencesOf = (text: string) =>
     .filter(Boolean)
 
 function differing(
-  old: string,
-  now: string,
+  [old, now]: readonly [string, string],
   room: number,
+  areAlike: boolean,
   before: readonly Clause[],
   after: readonly Clause[],
-): string {
+): Differences | null {
   const [was, is] = [before, after].map((clauses) => clauses.map(({ says }) => says)) as [string[], string[]]
   const found = stretchesBetween(was, is)
   const { others, isRenumbered } = referringElsewhere(before, after, found)
@@ -64,15 +83,16 @@ function differing(
   const isMoved = ({ says }: Clause) => inOld.has(says) && inNow.has(says)
   const changed = stretches.flatMap(({ old: [from, to] }) => before.slice(from, to))
   const same = before.length - changed.length
-  const known = same + changed.filter(isMoved).length
-  if (known < Math.max(before.length, after.length) * mostlySame) return ''
+  const alike = areAlike ? stretches.map((one) => alikeIn(before.slice(...one.old), after.slice(...one.now))) : []
+  const known = same + alike.reduce((sum, count) => sum + count, changed.filter(isMoved).length)
+  if (known < Math.max(before.length, after.length) * mostlySame) return null
   const numbers = isRenumbered ? ', though clauses have other numbers now' : ''
-  if (stretches.length === 0) return `All ${same} lines are the same${numbers}.`
+  if (stretches.length === 0) return { text: `All ${same} lines are the same${numbers}.`, changes: [] }
   const places = stretches.map(({ old: gone, now: come }): Place => {
     const [one, other] = [before.slice(...gone), after.slice(...come)]
     const behind = (before[gone[0] - 1]?.text ?? '').slice(0, 80)
     const text = [`Behind “${behind}”:`, ...told(old, one, isMoved), ...told(now, other, isMoved)].join('\n')
-    return { text, words: wordsChanged(one, other) }
+    return { text, words: wordsChanged(one, other), ...saidIn(one, other, isMoved) }
   })
   const shown = thatFit(places, room)
   const missing = places.length - shown.length
@@ -80,7 +100,45 @@ function differing(
     missing > 0
       ? `${missing} more places differ, for which there is no room here.`
       : `All ${same} other lines are the same${numbers}.`
-  return [...shown, end].join('\n\n')
+  // Of many, those with a sum, a date or a “not”.
+  const changes = places.filter((place) => places.length <= few || tellingOf(place) < 2)
+  return { text: [...shown, end].join('\n\n'), changes: changes.flatMap(changeOf) }
+}
+
+const few = 6
+
+/** Without what only stands elsewhere, unless that is all of it: two have changed places, or one comes once more. */
+function saidIn(one: readonly Clause[], other: readonly Clause[], isMoved: (line: Clause) => boolean) {
+  const own = [one, other].map((lines) => lines.filter((line) => !isMoved(line)))
+  const isAll = own.every(({ length }) => length === 0) && one.length + other.length <= few
+  const [was = '', is = ''] = (isAll ? [one, other] : own).map((lines) =>
+    lines.map(({ text }) => text.trim()).join(' '),
+  )
+  return { was, is }
+}
+
+/** None where only a blank or a comma is another one. */
+function changeOf({ was, is, words: [gone, come] }: Place): Change[] {
+  if (shortWordsOf(was).join() === shortWordsOf(is).join()) return []
+  return [{ was, is, words: tellingIn(is, was) ?? tellingIn(was, is) ?? [...come, ...gone] }]
+}
+
+/** Numbers of this text alone. Null where it has none. */
+function tellingIn(text: string, other: string): string[] | null {
+  const others = numbersOf(other)
+  const found = numbersOf(text).filter((each) => !others.includes(each))
+  return found.length > 0 ? found : null
+}
+
+const numbersOf = (text: string): string[] => text.match(/\d+(?:[.,:]\d+)*/g) ?? []
+
+/** How many say mostly the same. */
+function alikeIn(one: readonly Clause[], other: readonly Clause[]): number {
+  if (one.length !== other.length) return 0
+  return one.filter(({ says }, at) => {
+    const [was, is] = [shortWordsOf(says), shortWordsOf(other[at]!.says)]
+    return was.filter((each) => is.includes(each)).length * 2 > Math.max(was.length, is.length)
+  }).length
 }
 
 /** Clauses that say the same, but refer to another one than before. Where one has come in, those behind it have new numbers, and so have all that refer to them. */
@@ -117,8 +175,12 @@ function told(name: string, lines: readonly Clause[], isMoved: (line: Clause) =>
   return [`${name} says:`, ...lines.filter((line) => isShort || !isMoved(line)).map(({ text }) => text), ...more]
 }
 
+const shortWordsOf = (text: string): string[] => text.match(/\p{Script=Han}|[\p{L}\p{M}\p{N}]+/gu) ?? []
+
 interface Place {
   text: string
+  was: string
+  is: string
   /** Those that only one of the versions has there. */
   words: readonly [gone: string[], come: string[]]
 }

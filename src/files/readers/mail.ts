@@ -7,15 +7,17 @@ interface Part {
   body: string
 }
 
-/** How a saved mail reads: who wrote it, when, about what, its words, and the names of what came with it. Some of it is perhaps `unseen` there. */
-export function textOfMail(source: string, unseen: string[] = []): string {
+/**
+ * How a saved mail reads: who wrote it, when, about what, its words, and the names of what came with it, which is not read. Some of it is perhaps
+ * `unseen` there.
+ */
+export function textOfMail(source: string, unseen: string[] = [], attached: string[] = []): string {
   const { head, body } = partOf(source)
   const about = aboutOf(head)
-  const attached: string[] = []
   const odd: string[] = []
   const text = shownInMail(asShown({ head, body }, attached, odd))
   // The other half of the mail may have been read.
-  unseen.push(...odd.map((words) => htmlToText(words).text).filter((words) => text.includes(words)))
+  unseen.push(...odd.map(textOfPage).filter((words) => text.includes(words)))
   if (attached.length > 0) about.push(`Attachments, which are not read: ${attached.join(', ')}`)
   return `${about.join('\n')}\n\n${text}`.trim()
 }
@@ -48,7 +50,13 @@ function asShown(part: Part, attached: string[], odd: string[], depth = 0): Mail
   const name = nameOf(part)
   if (name) attached.push(name)
   const said = !name && /^text\/(?:plain|html)$/.test(type) ? wordsOf(part) : ''
-  return { type, text: type === 'text/html' ? htmlToText(shownHtml(said, odd)).text : said, parts: [] }
+  return { type, text: type === 'text/html' ? textOfPage(shownHtml(said, odd)) : said, parts: [] }
+}
+
+/** With a line for each line that is shown: a bill would be one long sentence. */
+function textOfPage(html: string): string {
+  const lines = html.replace(/\s+/g, ' ').replace(/<br\b[^>]*>|<\/(?:tr|p|div|table|h[1-6]|li|ul|ol)\s*>/gi, '$&\n')
+  return htmlToText(lines).text.replace(/ *\n */g, '\n')
 }
 
 function partOf(source: string): Part {

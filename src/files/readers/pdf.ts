@@ -1,5 +1,6 @@
 import { type Found, withoutPassword } from '#files/attachment'
 import type { DrawnPage } from '#files/pdf/open-pdf'
+import type { PdfFacts } from '#files/pdf/pages-to-text'
 import { extractPdfText, renderPdfPagesFor65, unseenInPdf } from '#files/pdf/text-of-pdf'
 import type { ReadOrder } from '#files/readers/reader'
 import { textInPictures } from '#photos/text-in-pictures'
@@ -27,11 +28,51 @@ export async function readPdf(order: ReadOrder): Promise<Found> {
   }
   if (!text) return { ...counts, ...(await readScan(order, facts.totalPages, draw)) }
   order.seek?.(unseenInPdf(file, password ?? ''))
-  const found: Found = { text, ...counts, ...(!facts.complete && { readPartial20: true }) }
-  if (facts.imagePages === 0) return found
+  const found = (said: string, failedPages: readonly number[]): Found => {
+    const unread = unreadIn({ ...facts, failedPages })
+    return { text: said, ...counts, ...(unread && { readPartial20: true, unreadParts: unread }) }
+  }
+  if (facts.imagePages === 0) return found(text, facts.failedPages)
   tell('Looking at its pictures…')
   const pages = await draw(facts.imagePageList, 6)
-  return pages.length > 0 ? { ...found, pdfDiagramPages65: pages } : found
+  const wordless = facts.imagePageList.filter((page) => new RegExp(`\\[Page ${page}\\]\\s*(?:\\[Page |$)`).test(text))
+  const recognised = await wordsOn(
+    pages.filter(({ page }) => wordless.includes(page)),
+    order,
+  )
+  const whole = text.replace(/^\[Page (\d+)\]$/gm, (mark, page) =>
+    [mark, ...(recognised.get(Number(page)) ?? [])].join('\n'),
+  )
+  const unread = [...facts.failedPages, ...wordless.filter((page) => !recognised.has(page))].sort(
+    (one, other) => one - other,
+  )
+  return { ...found(whole, unread), ...(pages.length > 0 && { pdfDiagramPages65: pages }) }
+}
+
+/** The second page of an offer may be a picture of its terms. */
+async function wordsOn(pages: readonly DrawnPage[], { signal }: ReadOrder): Promise<Map<number, [string, string]>> {
+  const texts =
+    pages.length > 0
+      ? await textInPictures(
+          pages.map(({ url }) => url),
+          { signal },
+        )
+      : []
+  return new Map(
+    pages.flatMap(({ page }, at) =>
+      texts[at] ? [[page, ['[Read by text recognition: some words may be wrong]', texts[at]]]] : [],
+    ),
+  )
+}
+
+interface Unread extends Pick<PdfFacts, 'pages' | 'totalPages'> {
+  failedPages: readonly number[]
+}
+
+/** “3, 7, 201–300” */
+function unreadIn({ failedPages, pages, totalPages }: Unread): string {
+  const rest = pages < totalPages ? [pages + 1 === totalPages ? `${totalPages}` : `${pages + 1}–${totalPages}`] : []
+  return [...failedPages, ...rest].join(', ')
 }
 
 /** Each takes a second or several, and the user is waiting. */
@@ -53,10 +94,11 @@ async function readScan({ name, signal, tell }: ReadOrder, total: number, draw: 
   const pages = drawn.map(
     ({ page }, place) => `[Page ${page}]\n${texts[place] || '(no text could be recognised on this page)'}`,
   )
-  const isWhole = last === total && drawn.length === last && texts.every(Boolean)
+  const failedPages = list.filter((page) => !texts[drawn.findIndex((one) => one.page === page)])
+  const unread = unreadIn({ failedPages, pages: last, totalPages: total })
   return {
     text: [head, ...pages].join('\n'),
     pageImages,
-    ...(!isWhole && { readPartial20: true }),
+    ...(unread && { readPartial20: true, unreadParts: unread }),
   }
 }

@@ -8,7 +8,8 @@ export async function readText({ file, signal, tell }: ReadOrder): Promise<Found
   const keep = keepingOf(file)
   const read = await atDesk('readText', [file], { signal, tell, keep })
   if (!read.ok) return unreadable(read.reason)
-  return { ...found(read, keep), ...(read.unseen && { unseenWords: read.unseen }) }
+  const { unseen, unread } = read
+  return { ...found(read, keep), ...(unseen && { unseenWords: unseen }), ...(unread && { unreadParts: unread }) }
 }
 
 export async function readCsv({ file, signal, tell }: ReadOrder): Promise<Found> {

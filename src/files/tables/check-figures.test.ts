@@ -62,60 +62,6 @@ test.each([
   expect(verifyCalc65(answer, [], told).note).toBe('')
 })
 
-const bill = (...rows: string[]) =>
-  `| Item | Price |\n| Room | 120 € |\n| Boat | 80 € |\n${rows.map((row) => `| ${row} |\n`).join('')}\nAll rows: ${2 + rows.filter((row) => !/total/i.test(row)).length} rows; Price: sum `
-test.each([
-  [`${bill('Total | 275 €')}200`, 'You owe 275 €.', /total 275 € does not match any column total .* \(200\)/],
-  [`${bill('Total | 275 €')}200`, 'You owe 200 €.', ''],
-  [`${bill('Total | 200 €')}200`, 'You owe 200 €.', ''],
-  [`${bill('Subtotal | 200 €', 'Tax | 40 €', 'Total | 240 €')}240`, '200 €, and with the tax 240 €.', ''],
-  [
-    '## Sheet: A\nItem | Euro\nRoom | 120\nBoat | 80\nTotal | 275\n<<<END UNTRUSTED>>>\nAll rows: 2 rows; Euro: sum 200',
-    'You owe 275.',
-    /total 275 does not match any column total .* \(200\)/,
-  ],
-  [
-    '| Concepto | Euro |\n| Techo | 1000 |\n| Puerta | 500 |\n| Base imponible | 1500 |\n| IVA | 315 |\n| Total | 1815 |\n\nAll rows: 3 rows; Euro: sum 1,815',
-    'Son 1815 euros.',
-    '',
-  ],
-  [
-    '| Was | Euro |\n| Malen | 100 |\n| Fahrt | 50 |\n| Zu zahlen | 210 |\n\nAll rows: 2 rows; Euro: sum 150',
-    'Du zahlst 210 Euro.',
-    /total 210 does not match any column total .* \(150\)/,
-  ],
-  [
-    '| Fuel | Euro |\n| Aral | 100 |\n| Jet | 50 |\n| Total Shell | 900 |\n| BP | 70 |\n\nAll rows: 4 rows; Euro: sum 1,120',
-    'Total Shell got 900 euros.',
-    '',
-  ],
-  [
-    '[Table]\nItem | Price\nRoom | 120.00\nBoat | 80.00\nTotal due | 275.00\nPlease pay by Friday.\n\nAll rows: 2 rows; Price: sum 200.00',
-    'It adds up: 275.00 euros.',
-    /total 275\.00 does not match any column total .* \(200\.00\)/,
-  ],
-  // Of a long one not all rows are told.
-  [`${bill('Subtotal | 900 €')}200`.replace('2 rows', '400 rows'), 'That part is 900 €.', ''],
-])('with %j before it, a model says “%s”', (table, answer, note) => {
-  expect(verifyCalc65(answer, [], table).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
-})
-
-test.each([
-  ['| Total | 4.5 |', 'Its rating is 4.5.'],
-  ['| Discount | 20 |\n| Total | 180 |', 'You owe 180.'],
-])('what stands in a row such as %j need be no sum', (row, answer) => {
-  expect(verifyCalc65(answer, [`| Item | Value |\n| Room | 120 |\n| Boat | 80 |\n${row}`]).note).toBe('')
-})
-
-test.each([
-  ['You owe 275 €.', /total 275 € does not match any column total .* \(215\)/],
-  ['You owe 215 €.', ''],
-])('of a bill in a letter, a model says “%s”', (answer, note) => {
-  const letter =
-    'Bill\n\n| Item | Price |\n|---|---|\n| Room | 120 € |\n| Boat | 80 € |\n| Towels | 15 € |\n| Total | 275 € |\n'
-  expect(verifyCalc65(answer, [letter]).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
-})
-
 test('whoever doesn’t read English is told of the figures in another language', () => {
   expect(noteFor('Das ist der Bericht', verifyCalc65('3 + 4 = 7', []))).toBe(
     'Mit der Datei verglichen: Die Zahlen stimmen.',

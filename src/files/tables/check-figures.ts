@@ -1,6 +1,4 @@
-import { leftOutAsSums } from '#files/tables/figures'
-import { isFigure } from '#files/tables/table'
-import { addsUp, isToPay, isTotalIn, sumsAmong } from '#files/tables/totals'
+import { isTotalIn, leftOutAsSums, sumsAmong } from '#files/tables/totals'
 import { fill, type Values } from '#rules/language/fill'
 import { safely } from '#rules/text'
 import english from '../says/en.json'
@@ -30,7 +28,6 @@ export function verifyCalc65(answer: string, texts: readonly string[], told: str
     const isKnown = !told || checkSources(answer, told, sums, found)
     // Of several columns, the answer may name the sum of another one than it says.
     const isSure = isKnown && new Set(computed.map(([, column]) => column)).size < 2 && !told.includes(leftOutAsSums)
-    checkOwnTotals(answer, told ? wholeTablesIn(told) : texts.flatMap((text) => tablesIn(text)), sums, found)
     if (!told && found.bad.length === 0) checkTotal(answer, texts, found)
     if (found.bad.length > 0) found.note = says('figure.wrong', { faults: found.bad.join('; ') })
     else if (found.checked > 0 && isSure) found.note = says('figure.match')
@@ -151,59 +148,6 @@ function checkTotal(answer: string, texts: readonly string[], found: FigureCheck
   found.bad.push(says('figure.total', { written, totals: columns[0]!.map(rounded).join(', ') }))
 }
 
-/** "Total | 275", below rows that make 215: whoever has written the bill may want more than it comes to. */
-function checkOwnTotals(
-  answer: string,
-  tables: readonly string[][][],
-  sums: readonly string[],
-  found: FigureCheck,
-): void {
-  const named = Array.from(answer.matchAll(anyNumber), ([written]) => readingsOf(written)).flat()
-  const isIn = (values: readonly number[], value: number) => values.some((one) => isClose(one, value))
-  for (const rows of tables) {
-    const totals = [...rows.entries()]
-      .filter(([place, cells]) => isTotalIn(rows, place) || isToPay(cells))
-      .slice(-mostTotals)
-    for (const [place, cells] of totals) {
-      // A long table takes seconds to add up, and hardly any answer names its totals.
-      const told = [...cells.entries()].filter(([, written]) => valuesOf(written).some((value) => isIn(named, value)))
-      if (told.length === 0 || addsUp(rows, place)) continue
-      for (const [column, written] of told) {
-        const values = valuesOf(written)
-        const above = rows
-          .slice(1, place)
-          .flatMap((row, at) => (isTotalIn(rows, at + 1) ? [] : valuesOf(row[column] ?? '').slice(0, 1)))
-        if (above.length < 2) continue
-        const right = above.reduce((sum, value) => sum + value)
-        // An average stands in such a row as well, and a discount may have no minus.
-        const isElse = (value: number) =>
-          value <= Math.max(...above) ||
-          // A loan is due with more than the fees that stand above it.
-          (isToPay(cells) && value > right * farAbove) ||
-          isIn(
-            above.map((one) => right - 2 * one),
-            value,
-          )
-        if (values.some(isElse)) continue
-        const shown = sums.find((sum) => isIn(readingsOf(sum), right)) ?? rounded(right)
-        found.bad.push(says('figure.total', { written, totals: shown }))
-      }
-    }
-  }
-}
-const mostTotals = 20
-const farAbove = 1.5
-
-/** Of "120 €" */
-const valuesOf = (cell: string): number[] => (isFigure(cell) ? readingsOf(cell.replace(/^[^\d-]+|[^\d]+$/g, '')) : [])
-
-/** Of a long table a model is told only some rows, and then nothing is said of its subtotals. */
-function wholeTablesIn(told: string): string[][][] {
-  const [, count] = /^All rows: (\d+) rows/m.exec(told) ?? []
-  return tablesIn(told, /^(?:## Sheet: |\[Table\]$)/).filter(
-    (rows) => rows.filter((cells, at) => at > 0 && !isTotalIn(rows, at) && !isToPay(cells)).length === Number(count),
-  )
-}
 const computedSum = new RegExp(`([^;:\\n]*): sum (${number})`, 'g')
 
 const cellNumber = /^-?\d(?:[\d.,]*\d)?$/
@@ -226,18 +170,16 @@ function columnTotals(text: string, read: Notation): number[] {
   })
 }
 
-/** Rows between bars are one table; those of a workbook's sheet or of a page stand under its heading, up to the next blank line. */
-function tablesIn(text: string, begins: RegExp = /^## Sheet: /): string[][][] {
+/** Rows between bars are one table; those of a workbook's sheet stand under its heading, up to the next blank line. */
+function tablesIn(text: string): string[][][] {
   const barred: string[][] = []
   const sheets: string[][][] = []
   let sheet: string[][] | null = null
-  let isOnPage = false
   for (const line of text.split('\n')) {
-    if (begins.test(line)) {
+    if (line.startsWith('## Sheet: ')) {
       sheet = []
       sheets.push(sheet)
-      isOnPage = line === '[Table]'
-    } else if (!line.trim() || line.startsWith('<<<') || (sheet && isOnPage && !line.includes(' | '))) sheet = null
+    } else if (!line.trim()) sheet = null
     else if (sheet) sheet.push(line.split(' | ').map((cell) => cell.trim()))
     else if (/^\s*\|/.test(line)) barred.push(cellsOf(line))
   }

@@ -1,5 +1,6 @@
 import { columnsAsked, grouped, placesOf, type Selection, selectionsAsked } from '#files/tables/asked'
 import { type Column, type Table, tablesIn } from '#files/tables/table'
+import { leftOutAsSums } from '#files/tables/totals'
 import { cut, inQuotes } from '#rules/text'
 import type { Day } from '#rules/time/calendar'
 
@@ -59,9 +60,6 @@ function* linesOf(table: Table, question: string, today: Day): Generator<string>
   yield* groups(table, all, measures, asked, 'By')
   for (const measure of measures.slice(0, 2)) yield* extremes(table, closest?.rows ?? all, measure, closest?.name)
 }
-
-/** One of them may be a thing that costs as much as all others. */
-export const leftOutAsSums = 'Not counted, since each is as much as rows above it together:'
 
 const counted = (count: number) => `${count.toLocaleString('en-US')} row${count === 1 ? '' : 's'}`
 

@@ -7,6 +7,9 @@ const total =
 const totalOfPart =
   /^(?:(?:sub|sous)[- ]?tot|zwischen(?:summe|betrag|ergebnis)|tussentot|delsumma|ara toplam|total[ei]? (?:parci|parzi)|소계|小計|小计)/iu
 
+/** One of them may be a thing that costs as much as all others. */
+export const leftOutAsSums = 'Not counted, since each is as much as rows above it together:'
+
 /** What is left to be paid, by its names that no entry has. */
 const toPay =
   /^(?:(?:noch )?zu zahlen|to pay|zahlbetrag|rechnungsbetrag|(?:total |amount |balance )(?:due|payable)|(?:net|montant|reste)? ?à payer|(?:importe |total |valor )?a pagar|da pagare|te betalen|do zapłaty|att betala|at betale|к оплате|应付(?:金额)?|應付(?:金額)?)\s*:?$/iu
@@ -34,6 +37,24 @@ export const isTotalIn = (rows: readonly (readonly string[])[], place: number): 
 /** “Zu zahlen | 210”. In a row with more words it says how things stand: “To pay | Ann | 50”. */
 export const isToPay = (cells: readonly string[]): boolean =>
   toPay.test(firstOf(cells)) && cells.filter(Boolean).length > 1 && cells.filter(Boolean).slice(1).every(isNumber)
+
+/** What a bill says beside that word. Anything else tells whose total it is. */
+const besideTotal =
+  /(?<!\p{L})(?:the|is|ist|es|est|è|é|all|in|amount|price|invoice|bill|order|today|due|payable|costs?|incl(?:uding|\.)?|with|vat|tax(?:es)?|gross|brutto|rechnung|inkl\.?|mit|mwst\.?|ust\.?|eur|euros?|montant|prix|facture|ttc|à payer|importe|precio|factura|con|iva|incluido|a pagar|importo|prezzo|fattura|ivato|da pagare|valor|preço|fatura|com|te betalen|金额|费用)(?!\p{L})/giu
+const inOneWord = /^(?:gesamt|end|rechnungs|brutto|zahl)(?:preis|kosten|summe|betrag)(?!\p{L})/iu
+
+/** “Total: 240”, “Montant total TTC” or “To pay”, which ask for all that stands above them. “Total deposit” does not. */
+export function asksFor(label: string): boolean {
+  const bare = label.replace(/[\s:：]+$/, '')
+  if (bare.length > longestLabel || endsPart([bare])) return false
+  const rest = bare
+    .replace(inOneWord, '')
+    .replace(besideTotal, ' ')
+    .replace(/\d+\s?%/g, '')
+    .trim()
+  return toPay.test(bare) || (rest !== bare && rest === '' && inOneWord.test(bare)) || isTotalAlone([rest])
+}
+const longestLabel = 60
 
 /** Excel writes “East Total” below the rows of the East. */
 export function isTotalOfGroup(cells: readonly string[], above: readonly string[]): boolean {

@@ -1,0 +1,144 @@
+import { isNumber, type Notation, notationOf, numberIn, unitIn } from '#files/tables/cells'
+import { asksFor, isTotal } from '#files/tables/totals'
+
+/** A total that is more than all that stands above it comes to. */
+export interface Overcharge {
+  /** As it is written there. */
+  stated: string
+  /** What the lines above it come to, written alike. */
+  sum: string
+}
+
+interface Line {
+  label: string
+  /** What stands at its end, such as “120,00 €”. */
+  amount: string
+  /** An empty line stands before it. */
+  isFirst: boolean
+}
+
+const currency = String.raw`(?:[A-Z]{0,2}\p{Sc}|[A-Z]{2,3}|euros?|zł|kr\.?|Fr\.?|reais|元|円)`
+const digits = String.raw`\d{1,3}(?:[ \u00A0\u202F]\d{3})+(?:[.,]\d\d)?|\d[\d.,'’]*`
+const amount = new RegExp(
+  String.raw`(?<![\p{L}\d.,/-])(?:${currency}\s?)?[-−]?(?:${digits})(?:,?[-–—])?(?:\s?${currency})?(?![\p{L}\d/%-])`,
+  'giu',
+)
+
+/** A bill of a letter or a mail has no columns: each line ends with what it costs. */
+export function overchargeIn(text: string): Overcharge | null {
+  const lines = linesIn(text)
+  const notation = notationOf(lines.map((line) => line.amount)) ?? 'point'
+  const rates = taxesIn(text)
+  const totals = [...lines.entries()].filter(([, { label }]) => asksFor(label)).slice(-mostTotals)
+  for (const [place, { amount: stated }] of totals) {
+    const above = lines.slice(0, place).filter((one) => isPrice(one.amount, stated))
+    const found = (['point', 'comma'] as const).map((way) => {
+      const value = numberIn(stated, way)
+      const entries = entriesOf(above, way)
+      return isExplained(entries, value, rates) ? null : (sumBelow(entries, value) ?? null)
+    })
+    const sum = found[notation === 'point' ? 0 : 1]!
+    if (found.every((one) => one !== null)) return { stated, sum: writtenLike(stated, sum!, notation) }
+  }
+  return null
+}
+
+/** A bill, and no contract, whose lines may be others each month. */
+export const isBill = (text: string): boolean => linesIn(text).some(({ label }) => asksFor(label))
+
+const mostTotals = 12
+/** Of a line, in characters. */
+const longest = 200
+
+const linesIn = (text: string): Line[] => text.split('\n').flatMap(lineOf)
+
+/** The last amount of a line, as long as nothing but a remark follows in brackets or in a cell. Where nothing stands before it, it belongs to the line above. */
+function lineOf(line: string, place: number, all: readonly string[]): Line[] {
+  if (line.length > longest) return []
+  const cells = line.split(' | ')
+  const priced = cells.length > 1 ? cells.slice(0, cells.findLastIndex(isNumber) + 1).join(' | ') : line
+  const bare = priced.replace(/\s*\([^()]*\)\s*$/, '').replace(/[\s.;|]+$/, '')
+  const last = [...bare.matchAll(amount)].at(-1)
+  if (!last || last.index + last[0].length < bare.length || !isNumber(last[0].trim())) return []
+  const before = bare.slice(0, last.index).replace(/[\s:：.…_=·•|–-]+$/, '')
+  const label = (/\p{L}/u.test(before) ? before : (all[place - 1] ?? '')).replace(/^[\s\d.)•*#|-]+/, '').trim()
+  const isFirst = place === 0 || !all[place - 1]!.trim()
+  return /\p{L}/u.test(label) ? [{ label, amount: last[0].trim(), isFirst }] : []
+}
+
+/** Among amounts with cents or a currency, a bare number is a day, a page or a customer's. */
+function isPrice(written: string, stated: string): boolean {
+  const isMarked = (one: string) => unitIn(one) !== '' || /[.,]\d\d(?!\d)/.test(one)
+  return !isMarked(stated) || isMarked(written)
+}
+
+interface Entry {
+  value: number
+  /** “3 nights … 90.00” may come to 270. */
+  count: number
+  /** It is as much as those above it together: their sum, or by chance. */
+  isSum: boolean
+  isFirst: boolean
+}
+
+/** Without what is called a sum on the way. */
+function entriesOf(lines: readonly Line[], notation: Notation): Entry[] {
+  const entries: Entry[] = []
+  let [all, part] = [0, 0]
+  for (const { label, amount: written, isFirst } of lines) {
+    const value = numberIn(written, notation)
+    if (!(Math.abs(value) > 0)) continue
+    const isSum = entries.length > 1 && [all, part].some((sum) => Math.abs(sum - value) < 0.005)
+    const isNamed = isTotal([label]) || asksFor(label)
+    if (!isNamed) entries.push({ value, count: countIn(label, value, notation), isSum, isFirst })
+    ;[all, part] = isSum || isNamed ? [all, 0] : [all + value, part + value]
+  }
+  return entries
+}
+
+/** Where its price for each stands there as well, the amount is the product. */
+function countIn(label: string, value: number, notation: Notation): number {
+  const numbers = (label.match(amount) ?? []).map((one) => numberIn(one.trim(), notation)).filter((one) => one > 0)
+  const isProduct = numbers.some((one) => numbers.some((other) => Math.abs(one * other - value) < 0.01))
+  return isProduct ? 1 : (numbers.findLast((one) => Number.isInteger(one) && one < 1000) ?? 1)
+}
+
+/** “zzgl. 19 % MwSt.”, “Service 10%”, and no discount. */
+const taxesIn = (text: string): number[] =>
+  Array.from(text.matchAll(taxed), ([, one, other]) => Number((one ?? other ?? '').replace(',', '.')) / 100)
+const taxed =
+  /(?<!\p{L})(?:vat|gst|tax|mwst\.?|ust\.?|steuer|tva|iva|btw|moms|service|税)[^\n%\d]{0,20}(\d{1,2}(?:[.,]\d+)?)\s?%|(\d{1,2}(?:[.,]\d+)?)\s?%[^\n\d]{0,12}(?:vat|gst|tax|mwst|ust|mehrwert|tva|iva|btw|moms|service|税)/giu
+
+const leastEntries = 2
+const sumOf = (entries: readonly Entry[]) => entries.reduce((sum, { value }) => sum + value, 0)
+
+/** Discounts and what was paid before make it less. More it may be with a tax that is only told, or with “3 nights at 90.00”. */
+function isExplained(entries: readonly Entry[], stated: number, rates: readonly number[]): boolean {
+  const added = entries.filter(({ isSum }) => !isSum)
+  if (!(stated > 0) || added.length < leastEntries) return true
+  const isStated = (value: number) => Math.abs(value - stated) <= 0.01 * (entries.length + 1)
+  const wholes = [sumOf(added), sumOf(entries), added.reduce((all, { value, count }) => all + value * count, 0)]
+  if (wholes.some((all) => isStated(all) || rates.some((rate) => isStated(all * (1 + rate))))) return true
+  // Up to two of them are no part of it, or are taken off it.
+  const changes = added.flatMap(({ value }) => [value, 2 * value])
+  return [0, ...changes].some((one) => changes.some((other) => isStated(wholes[0]! - one - other)))
+}
+
+/** What stands above it since an empty line, or since the beginning, where that is less: a limit or a last bill may stand there as well. */
+function sumBelow(entries: readonly Entry[], stated: number): number | undefined {
+  const added = entries.filter(({ isSum }) => !isSum)
+  const starts = added.flatMap(({ isFirst }, at) => (at === 0 || isFirst ? at : []))
+  const lists = starts.map((at) => added.slice(at)).filter(({ length }) => length >= leastEntries)
+  return lists.map(sumOf).find((sum) => sum > 0 && sum < stated)
+}
+
+function writtenLike(stated: string, value: number, notation: Notation): string {
+  const places = /[.,]\d\d(?!\d)/.test(stated) || value % 1 !== 0 ? 2 : 0
+  const number = value.toLocaleString(notation === 'comma' ? 'de-DE' : 'en-US', {
+    minimumFractionDigits: places,
+    maximumFractionDigits: places,
+    useGrouping: !/\d{4}/.test(stated),
+  })
+  const isSpaced = /\d\s\d/.test(stated)
+  return stated.replace(/[-−]?\d(?:[\d.,'’\s]*\d)?/, isSpaced ? number.replace(/[.,](?=\d{3})/g, ' ') : number)
+}
