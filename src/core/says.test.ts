@@ -18,8 +18,8 @@ const english = new Map(rooms.map((room) => [room, catalogue(room, 'en')]))
 const server = (tongue: string): Sentences => JSON.parse(readFileSync(`server/says/${tongue}.json`, 'utf8'))
 const tongues = readdirSync('src/core/tongues').map((file) => file.replace('.ts', ''))
 /** These have what is said about reminders, notes and lists, and all else in English. */
-const everyday: Readonly<Record<string, readonly string[]>> = { nl: ['memory', 'rules', 'schedule', 'turn'] }
-const isSpoken = (room: string, tongue: string) => everyday[tongue]?.includes(room) ?? true
+const everyday = ['memory', 'rules', 'schedule', 'turn']
+const isSpoken = (room: string, tongue: string) => !['nl', 'pl', 'sv'].includes(tongue) || everyday.includes(room)
 
 /** The names of what a sentence is filled with. */
 function gapsOf(sentence: string): string[] {
@@ -73,8 +73,8 @@ test('whoever writes in a language without sentences reads the next that their b
   const languages = vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['tr-TR', 'tr', 'de-DE', 'en-US'])
   expect(tongueFor('Alışveriş listesine süt ekle')).toBe('de')
   expect(tongueFor('Add milk to my shopping list')).toBe('en')
-  languages.mockReturnValue(['sv-SE', 'en-US', 'de'])
-  expect(tongueFor('Lägg till mjölk på inköpslistan')).toBe('en')
+  languages.mockReturnValue(['fi-FI', 'en-US', 'de'])
+  expect(tongueFor('Lisää maito ostoslistalle')).toBe('en')
 })
 
 interface Node {

@@ -71,7 +71,7 @@ export function fill(sentence: string, values: Values, tongue: string): string {
 
 /** A name that ended its quotation would go on as the word of the app: whoever has sent a mail or shared a chat has given it its title. */
 const within = (value: string, before = '', behind = ''): string =>
-  ['“”', '„“', '«»', '»«', '""'].includes(before + behind)
+  ['“”', '„“', '„”', '«»', '»«', '""'].includes(before + behind)
     ? value.replaceAll(behind, "'").replace(/^[^“„]*”/, (start) => start.replaceAll('”', "'"))
     : value
 

@@ -96,7 +96,7 @@ const understood = {
     météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche
     janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver
     aussi tout encore faire être avoir faut chez avant après depuis jour jours semaine heure heures soir matin nuit midi salut coucou
-    son sa numéro ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids sommeil loyer eau œuf
+    changé digicode son sa numéro ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids sommeil loyer eau œuf
     droite gauche oeufs fromage footing ont été essence pharmacie l deux mot mots`,
   it: `avere lingua nuovo nuova impostazioni notifiche cambiare sveglia promemoria il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
@@ -118,7 +118,7 @@ const understood = {
       escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este
       quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe
       tabela soma preço custa custam corrija por
-    reais almoço jantar compras paga leite pão ovos feito
+    essa esse gasolina semana qnt dnv hj vc pra tbm blz lavagem troco reais almoço jantar compras paga leite pão ovos feito
     até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca
     tem muito então agora fazer tenho estou lá bom boa também tão ainda noite manhã melhor sem dia comprei comi corri bebi dormi tomei fiz
     mostra mostre notas peguei esqueci faz desta deste conversa valeu beleza kkk anota água açúcar aluguel remédio glicose pressão tensão passos loja filho filha direita esquerda
@@ -135,7 +135,7 @@ const foreign = {
     gisteren vanavond vanochtend alles ja weg heb gehad gegeten gedronken gewandeld gelopen gefietst geslapen betaald uitgegeven gekocht gedaan nee graag
     uw zou wilt hartelijk alstublieft moet moeten herinner herinnert goedemorgen goedemiddag goedenavond wij hij haar zij dus toen welke genomen liggen
     bellen halen nemen brengen telkens altijd steeds iedere ieder wordt noteert ochtend avond volgende
-    gelukt klaar getankt tankbeurt gewerkt hebben wil wel
+    was waren set gelukt klaar getankt tankbeurt gewerkt hebben wil wel
     eerder toch boodschappen lijstje boodschappenlijstje koffie eieren kaas
     maandag dinsdag woensdag donderdag vrijdag zaterdag zondag
     januari februari maart april mei juni juli augustus september oktober november december`,
@@ -144,6 +144,9 @@ const foreign = {
     kup kupić zamów zarezerwuj sprawdź sprawdzić umów wyślij usuń zapisz odwołaj chcę chciałbym chciałabym dwa dwie trzy dwóch bilety jest czy która który które
     jeszcze też już żeby więc czyli jednak tylko przez przed tego muszę mogę jestem ona zł zl
     lepiej gorzej codziennie godzinę godziny godzin pół pana pani wczoraj rano wieczorem dobranoc cześć razem
+    mnie dzwoni kod przepraszam dziękuję dziekuje brama bramy bramę wydałam wydałem zapłaciłam zapłaciłem sprzedałam sprzedałem sprzedane kupiłam kupiłem zrobione zrobiłam
+    zrobiłem gotowe listę liście mleko chleb jajka masło kawa kawę herbata obiad lekarz lekarza dentysta dentysty apteka paliwo czynsz waga ciśnienie cukier
+    tabletki tabletkę leki córka dzieci szkoła szkoły pracy klucz klucze hasło albo raczej zamiast przesuń zmień przenieś dzwonił dzwoniła zadzwonić
     dzis prosze moj otworz znajdz dzieki osob pokaz kupic zamow sprawdz sprawdzic umow wyslij usun odwolaj chce dwoch ktora ktore ktory
     tez juz zeby wiec musze moge poniedzialek sroda srode piatek sobote niedziele
     poniedziałek wtorek środa środę czwartek piątek sobota sobotę niedziela niedzielę`,
@@ -165,6 +168,8 @@ const foreign = {
     hatırlat öde iptal randevu randevusu fatura faturamı annemi annem babamı kişi kişilik üç dört beş günü gününe yapar gönder bilet sayfada
     son kaçta kaça pazartesi salı çarşamba perşembe cuma cumartesi pazar`,
   sv: `och det att i en ett jag som på är av för med mig min inte till idag imorgon varje du har
+    gör göra anteckna anteckning sitter ligger heter finns portkoden förlåt köpte köpt köpa betalat betalade sålde sålt kostade mjölk bröd ägg smör hyran bensin tandläkaren läkaren mötet påminnelse påminnelsen påminnelser
+    inköpslistan handlingslistan gjort ikväll igår kväll veckan timme timmar minuter också bara hämta dagis skolan jobbet kronor skriva nere isen
     hur vad när var vem kostar öppna hitta påminn skriv lägg tack allt boka om den de kan ska vill mitt mina två vädret ta bort listan
     måndag tisdag onsdag torsdag fredag lördag söndag
     januari februari mars april maj juni juli augusti september oktober november december`,
@@ -200,8 +205,8 @@ const foreign = {
     senin selasa rabu kamis jumat sabtu minggu`,
 }
 
-/** In Dutch the app answers, though only models read it. */
-const isAnswered = (code: string) => code === 'nl'
+/** In these the app answers, though only models read them. */
+const isAnswered = (code: string) => ['nl', 'pl', 'sv'].includes(code)
 
 /** The letters with marks that each writes: "até quando" is no Italian, whatever its other words are. */
 const marked: Readonly<Record<string, string>> = {

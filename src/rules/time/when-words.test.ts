@@ -103,7 +103,9 @@ test.each<[StoredRule[], string, string]>([
   [[once('2026-06-11 09:00')], 'pt', 'amanhã às 9:00'],
   [[once('2026-06-11 09:00')], 'zh', '明天9:00'],
   [[once('2026-06-12 17:00')], 'nl', 'vrijdag om 17:00'],
-  [[once('2026-06-12 17:00')], 'sv', 'on Friday at 17:00'],
+  [[once('2026-06-12 17:00')], 'sv', 'på fredag kl. 17:00'],
+  [[once('2026-06-14 17:00')], 'pl', 'w niedzielę o 17:00'],
+  [[once('2026-06-12 17:00')], 'fi', 'on Friday at 17:00'],
 ])('%o in %s is "%s"', (rules, locale, words) =>
   expect(whenInWords(rules, listener(locale)).replace(/\s/g, ' ')).toBe(words),
 )
