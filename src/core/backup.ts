@@ -22,7 +22,7 @@ import {
 } from '#core/notes-and-goals-in-step'
 import { count, isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
-import { decided, isInStep } from '#core/restore-answer'
+import { decided, isInStep, waitsForYes } from '#core/restore-answer'
 import { readState } from '#core/seen-replies'
 import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
 import { openChat, session, state } from '#core/state'
@@ -299,6 +299,8 @@ async function pushChat(push: Push, id: string): Promise<void> {
   if (!chat) return
   let json = envelope(chat)
   let print = await printOf(json)
+  // Somebody has restored an older backup: the copy keeps what is newer, which comes back here after a yes alone.
+  let isApart = false
   const settle = () => void upToDate.set(`${push.key} ${id}`, revision)
   if (pushed[id] === print && !push.isWhole) return settle()
   if (mayDiffer(push, chat)) {
@@ -311,9 +313,11 @@ async function pushChat(push: Push, id: string): Promise<void> {
     if (!there) push.isCut = true
     if (!there || !isWanted(push) || !mine || state.chats[id] !== held) return
     if (other) {
-      if (theirs && joinChat(mine, theirs, isFormer, agreed[id])) save(mine)
-      chat = mine
-      json = envelope(mine)
+      isApart = Boolean(theirs && !isPaired150() && waitsForYes() && hasMore(mine, theirs))
+      const both = isApart ? structuredClone(mine) : mine
+      if (theirs && joinChat(both, theirs, isFormer, agreed[id]) && !isApart) save(mine)
+      chat = both
+      json = envelope(both)
       print = await printOf(json)
     }
   }
@@ -324,7 +328,7 @@ async function pushChat(push: Push, id: string): Promise<void> {
   }
   // What could not be saved here is gone after a reload. It is then found in the copy, and not taken for deleted.
   if (!isStored()) return
-  own.add(`${push.key} ${id}`)
+  if (!isApart) own.add(`${push.key} ${id}`)
   pushed[id] = print
   ends[id] = lastIn(chat)
   if (isPaired150()) agreed[id] = choices

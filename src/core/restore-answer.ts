@@ -39,6 +39,9 @@ export function isAnswered(): boolean {
   return ['done', 'refused'].includes(readDeviceText(decided) ?? '')
 }
 
+/** Asked, and not answered with a yes: what the server keeps besides stays there until then, be it a note or a message. */
+export const waitsForYes = (): boolean => ['asked', 'refused'].includes(readDeviceText(decided) ?? '')
+
 /** The chats of another key are offered anew. */
 export function offerAgain(): void {
   removeDevice(decided)

@@ -6,7 +6,7 @@ import { pairFromCode150 } from '#core/pairing'
 import { pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
 import { endOffer, isUnanswered, noteAsked } from '#core/restore-answer'
 import { state } from '#core/state'
-import { stored } from '#core/storage'
+import { save, stored } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
 import { loadNodes76 } from '#relay/nodes'
 import { emptyGoal, emptyNote, type Note } from '#rules/records/life-records'
@@ -57,6 +57,30 @@ test('a chat of which the copy holds more is offered, and gets what it lacks', a
   expect(offered.map(Object.keys)).toEqual([['a']])
   await restoreChats76(offered[0]!)
   expect(state.chats.a.messages.map(({ content }) => content)).toEqual(['Hello', 'Hi'])
+})
+
+test('after an older backup, newer messages wait for a yes as newer notes do, and the copy keeps them', async () => {
+  const said = () => state.chats.a!.messages.map(({ content }) => content)
+  const copied = async () => {
+    const { chats } = await (await app.ask(`/relay/history/${syncKey150()}`)).json()
+    return chats.a.chat.messages.map(({ content }: { content: string }) => content)
+  }
+  await claimMainTab()
+  await put('a', envelope('a', 'Hello', 'Newer'))
+  state.chats.a = savedChat('a', ['Hello'])
+  noteAsked()
+  await syncPush76()
+  expect([said(), await copied()]).toEqual([['Hello'], ['Hello', 'Newer']])
+  state.chats.a.messages.push({ ...savedChat('b', ['Later']).messages[0]!, id: 'later' })
+  save(state.chats.a)
+  await syncPush76()
+  expect([said(), (await copied()).toSorted()]).toEqual([
+    ['Hello', 'Later'],
+    ['Hello', 'Later', 'Newer'],
+  ])
+  await pullHistory76()
+  await restoreChats76(offered[0]!)
+  expect(said().toSorted()).toEqual(['Hello', 'Later', 'Newer'])
 })
 
 test('a copy that can’t be read is asked for again, an empty one is not', async () => {
