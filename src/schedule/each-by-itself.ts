@@ -12,7 +12,7 @@ import type { Found } from '#wishes/wish'
  * 4, remind me of both". Each comes with that word of its own. Null where only one thing is told, or nobody could say where the next begins.
  */
 export function eachByItself(message: string): string[] | null {
-  const meant = withMendedTime(message)
+  const meant = withHoursAhead(withMendedTime(message))
   if (meant !== message) return eachByItself(meant) ?? [meant]
   const uncounted = withoutCount(message)
   if (uncounted) return timesIn(uncounted).some(({ said: { clock } }) => clock) ? [uncounted] : null
@@ -27,6 +27,17 @@ export function eachByItself(message: string): string[] | null {
   const wanted = isLast ? order.text : text.slice(0, order.end)
   return (apart(things) ?? atTwoTimes(things))?.map((part) => `${wanted} ${part}`.trim()) ?? null
 }
+
+/** "8am: gym, 12: lunch" has two hours, and "1 - milk, 2 - eggs" none. */
+function withHoursAhead(message: string): string {
+  const numbers = Array.from(message.matchAll(ahead), ([, hour]) => Number(hour))
+  const isCount = numbers.every((number, at) => number === at + 1)
+  if (numbers.length < 2 || isCount || numbers.some((number) => number > 24)) return message
+  const told = message.replace(ahead, (_, hour: string, rest: string) => `${hour}${rest || ':00'}`)
+  // "Tomorrow: 8 - gym" names one time.
+  return told.replace(/:\s+(?=\d{1,2}(?::\d\d|\s?[ap]m)\s)/iu, ' ')
+}
+const ahead = /(?<![\d.,:/])(\d{1,2})(:\d\d|\s?(?:[ap]m|h|uhr))?(?::|\s[-–])(?=\s\p{L})/giu
 
 /** "Two alarms for tomorrow, 6 and 6.30": the "two" is neither an hour nor a part of the thing. Null where nothing is counted. */
 export function withoutCount(message: string): string | null {

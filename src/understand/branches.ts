@@ -384,7 +384,8 @@ function build(...intents: Intent[]): Branch['when'] {
 /** What a model is to do at its time, it does without them. */
 function lacksCode(asked: Asked): boolean {
   const { understanding } = asked
-  const isOfUser = is('schedule_reminder', 'schedule_action', 'tracked_action')(asked)
+  const isOfUser =
+    is('schedule_reminder', 'schedule_action', 'tracked_action')(asked) || understanding.note105?.action === 'update'
   return isOfUser && understanding.schedule?.kind !== 'task' && JSON.stringify(understanding).includes(struck)
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { openChat, state } from '#core/state'
 import { liveNotes } from '#memory/notes/notes'
+import { begunLarge } from '#rules/text'
 import '#schedule/offers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering } from '../../tests/support/model-server'
@@ -56,6 +57,40 @@ test.each([
     expect(kept()).toEqual(wanted)
   },
 )
+
+test.each([
+  'Ruth',
+  'spare key, blue',
+  'milk and eggs',
+  'Ersatzschlüssel beim Nachbarn',
+  'llave del trastero',
+  'chiave della cantina',
+  'chave da garagem',
+])('no model is asked whether “%s” is what the note is to say', async (answer) => {
+  around.models.when(isAnswering, '```note\n```')
+  await around.say('make a note')
+  around.models.when(isAnswering, 'No.')
+  await around.say(answer, openChat()?.id)
+  expect(kept()).toEqual([begunLarge(answer)])
+})
+
+test.each([
+  'kids screaming',
+  'hang on',
+  'one sec',
+  'sorry phone',
+  'lol',
+  'Moment',
+  'dinner’s ready',
+  'un attimo',
+  'espera',
+])('“%s” is no note where a model says so', async (answer) => {
+  around.models.when(isAnswering, '```note\n```')
+  await around.say('make a note')
+  around.models.when(isAnswering, 'No.')
+  await around.say(answer, openChat()?.id)
+  expect(kept()).toEqual([])
+})
 
 test.each([
   ['show my goals', 'learn to sail', ['Learn to sail']],

@@ -7,6 +7,7 @@ import { state } from '#core/state'
 import { askAfterTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { isRecord } from '#rules/record'
 import { begunLarge, cut, oneLine } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
@@ -73,13 +74,49 @@ export async function isSaidMeanwhile(text: string, chat: Chat, { controller }: 
   const { lacks, content = '' } = askedLast(chat) ?? {}
   const [, field = ''] = /\.(\w+)$/.exec(lacks?.part ?? '') ?? []
   // A figure or a name is told to be kept, and where it is to go is nothing else than that.
-  const isPlain = /\d|(?<=\p{L}\s)\p{Lu}/u.test(text) || text.length > longest || text.includes('\n')
+  const isPlain =
+    /\d|(?<=\p{L}\s)\p{Lu}/u.test(text) || text.length > longest || text.includes('\n') || isThingAlone(text)
   if (!lacks || lacks.isOffer || places.includes(field) || isPlain) return false
   const question = `You have asked: “${cut(oneLine(content), 200)}”\nThe user has written: “${oneLine(text)}”\n[Is that the answer to the question, to be kept in these words? If the user says something else meanwhile, it is none. Reply with yes or no.]`
   const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, controller.signal)
   return yesOrNo(await guard('Asking whether that was asked for', ask, '')) === false
 }
 const patience = 15_000
+
+/** "Ruth", "spare key, blue" and "milk and eggs" name something, and nobody waits for a model to say so. "Kids screaming" and "lol" do. */
+function isThingAlone(text: string): boolean {
+  const { pieces } = said(text)
+  const words = text.match(/[\p{L}'’-]+/gu) ?? []
+  const isName = words.length > 1 || /^\p{Lu}\p{Ll}{2,}$/u.test(text.trim())
+  const isTold = pieces.some((piece) => is(piece, ...ofTalk)) || /['’]s\s|(?:ing|[!?…]|\.{2,})$/iu.test(text.trim())
+  return (
+    isName &&
+    words.length <= mostOfThing &&
+    !isTold &&
+    !tellsOfMe(text) &&
+    withoutSigh(text) === text &&
+    !isUnlisted(text)
+  )
+}
+const mostOfThing = 4
+const ofTalk = [
+  'tells',
+  'it',
+  'holds',
+  'person',
+  'own',
+  'time',
+  'when',
+  'been',
+  'did',
+  'yes',
+  'no',
+  'praise',
+  'bye',
+  'mend',
+  'please',
+  'not',
+] as const
 
 /**
  * "Learn to sail" is a goal, and "i'm bored", "lol ok" and "pizza tonight" are none. A note may tell anything, and so may whoever only talks: where it has neither

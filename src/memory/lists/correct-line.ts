@@ -62,6 +62,10 @@ export function corrected(place: Place, text: string, clause: string, what = '')
   // Of "The boiler code is 4471" only the number goes, where a number alone takes its place.
   const isNumber = /^\d+(?:[.,:]\d+)*$/.test(told) && line.match(numbers)?.length === 1
   if (isNumber) return withLine(line.replace(numbers, told))
+  // So it is with “47B12”, for which 47B21 opens the door now.
+  const [code = '', ...codes] = line.match(/\S*\d\S*/g) ?? []
+  if (/^\S*\d\S*$/.test(told) && code.length === told.length && codes.length === 0)
+    return withLine(line.replace(code, () => told))
 
   const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
   const there = line.slice(mark.length)

@@ -269,22 +269,28 @@ function cameIn({ amount }: Candidate, written: string, message: string): boolea
   if (spending.test(written) && !isReceived(written, { start: 0, end: 0 })) return false
   const said = message.replaceAll('’', "'")
   const there = amountsIn(said, true).find(({ value }) => value === amount)
-  if (!there) return metricNamed(said) === 'income'
+  if (!there) return metricNamed(said) === 'income' || isReceivedUnread(said)
   const { part, start } = partAbout(said, there)
   const isEarned = readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start)
   return isEarned || isReceived(part, { start, end: start + there.end - there.start })
 }
 
+/** "Got a tenner tip" has no figure. */
+const isReceivedUnread = (said: string): boolean =>
+  amountsIn(said, true).length === 0 && said.split(eachPart).some((part) => isReceived(part, { start: 0, end: 0 }))
+
 /** "30 Trinkgeld" has come in, and not that of "Pizza 12, Trinkgeld 2": there, nothing beside it has. */
 export function withTipKept(entry: Candidate, message: string): Candidate {
   const amounts = amountsIn(withoutDates(message), true)
   const there = amounts.find(({ value }) => value === entry.amount)
-  if (!there || entry.kind !== 'budget' || !isTipKept(partAbout(message, there).part)) return entry
+  if (entry.kind !== 'budget') return entry
+  if (!there) return isReceivedUnread(message) ? asIncome(entry) : entry
   const cameInNow = lifeLog98List().flatMap((one) =>
     one.kind === 'health' && one.metric === 'income' && isJustNow(one) ? one.value : [],
   )
-  const isOfWork = amounts.length === 1 || amounts.some((one) => one !== there && cameInNow.includes(one.value))
-  return isOfWork ? asIncome(entry) : entry
+  const isWithOther = amounts.some((one) => one !== there && cameInNow.includes(one.value))
+  const isOfWork = amounts.length === 1 || isWithOther
+  return isOfWork && isTipKept(partAbout(message, there).part, isWithOther) ? asIncome(entry) : entry
 }
 
 const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({

@@ -106,7 +106,8 @@ const isFor = new RegExp(
 
 /** "Spending in the last 7 days" has nothing to write down, and "82 kg" has it for who has said "I weigh 82 kg". */
 export function isSum(written: string, message: string = ''): boolean {
-  if (logQuestion(written) !== null || (isQuestion(message) && entryOfNumber(written))) return true
+  if (logQuestion(written) !== null || (isQuestion(message) && entryOfNumber(written)) || asksForCosts(written))
+    return true
   // "Spent between Dec 1 and Dec 9" tells of no 1 and 9 dollars.
   const rest = withoutDaysBetween(written)
   return (
@@ -148,9 +149,8 @@ export function questionAsWritten(written: string, message: string, spoken: stri
     const metric = numbered.kind === 'budget' ? 'budget' : measureOf(numbered.metric) ? numbered.metric : ''
     return { metric, about: written, period: periodIn(message, today(), timeSays(spoken)), ...howOf(message) }
   }
-  // "Kosten für das Rad" speaks of no cycling.
-  const named = ofCosts.test(written) ? 'budget' : measureKept(written)
-  const about = aboutOf(withoutLeftOut(written, named), named)
+  const named = measureKept(written)
+  const about = aboutOf(withoutLeftOut(written, named).replace(ofCosts, ' '), named)
   const ofMoney = named ? '' : moneySpokenOf(about)
   const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(spoken)) ?? [])
   const unit = !named && !ofMoney && unitNamed(written)
@@ -160,6 +160,8 @@ export function questionAsWritten(written: string, message: string, spoken: stri
 }
 
 const ofCosts = saying('costsOf')
+/** "Costs of the boat" has no number that could be written down. */
+export const asksForCosts = (written: string): boolean => ofCosts.test(written) && amountsIn(written).length === 0
 
 /** "My blood pressure and sugar in May" wants both. Of "spent on bikes and running shoes", money alone was meant. */
 export function questionsIn(question: LifeQuestion, text: string, message = text): LifeQuestion[] {
@@ -186,6 +188,8 @@ const walkedOrRun = /(?<!\p{L})(?:ge)?(?:laufen|lief)(?!\p{L})/iu
 
 /** “Bp” and “tension” may be anything, until the log holds a blood pressure. */
 function measureKept(text: string): string {
+  // "Kosten für das Rad" speaks of no cycling.
+  if (ofCosts.test(text)) return 'budget'
   const isKept = lifeLog98List().some((entry) => entry.kind === 'health' && entry.metric === 'pressure')
   return metricNamed(text) || (isKept && namesPressure(text) ? 'pressure' : '')
 }

@@ -1,5 +1,6 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
+import { timeSays } from '#core/when'
 import { entryCalled } from '#memory/entry-meant'
 import { findRecords } from '#memory/find-record'
 import { progressIn, tellsDeed } from '#memory/goals/goal-progress'
@@ -7,7 +8,7 @@ import { priceBehind } from '#memory/lists/list-at-hand'
 import { countsAnother, doneOnce, tellsOnce, tellsOneHad } from '#memory/log/done-once'
 import { isMeasured } from '#memory/log/latest-logged'
 import { entryText, sharedWords } from '#memory/log/life-sums'
-import { asksHowMuch, isSum, logQuestion } from '#memory/log/log-questions'
+import { asksForCosts, asksHowMuch, isSum, logQuestion } from '#memory/log/log-questions'
 import { type LogOrder, logOrder, tellsMeasure, today } from '#memory/log/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
 import { usualCurrency } from '#memory/log/own-money'
@@ -17,7 +18,7 @@ import { isUnlisted } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { alwaysPaid, LIFE98_METRICS, metricNamed, spending } from '#rules/records/measures'
 import { namesSecret } from '#rules/safety/told-secrets'
-import { dayNamedIn } from '#rules/time/periods'
+import { dayNamedIn, periodIn } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { is, isFiller, said, says } from '#wishes/said'
@@ -66,6 +67,9 @@ export const log: Wish = {
     isQuestion(message) ||
     // "Last week that was how much"
     asksHowMuch.test(message) ||
+    asksForCosts(message) ||
+    // “Petrol this week” is nothing but a question.
+    periodIn(what, today(), timeSays(message)) !== null ||
     isUnlisted(message) ||
     metricNamed(what) !== '' ||
     isMeasured(what) ||

@@ -18,6 +18,7 @@ export function joinsNote(there: string, text: string, message: string): boolean
   if (holdsAll(text, there)) return false
   // "And bus 14 at 9" is another one, however much it is like the first.
   if (is(said(message).pieces[0], 'and') && !says(message, 'repair', 'move', 'mend', 'no', 'not')) return true
+  if (isHeadedAnew(there, text) && !says(message, 'put', 'too')) return false
   // "It's in the shed now", of the key that was under a pot
   if (says(message, 'changed') && !says(message, 'too') && (tellsWhere(text, there) || tellsWhen(text, there)))
     return false
@@ -34,6 +35,21 @@ export function holdsAll(text: string, there: string): boolean {
   const wordsIn = (one: string): string[] => folded(one).match(/[\p{L}\p{N}]+/gu) ?? []
   const [all, own] = [wordsIn(text), wordsIn(there)]
   return own.length > 0 && own.every((word) => all.includes(word))
+}
+
+/** "First dance: Perfect, Ed Sheeran", of “First dance: At Last, Etta James”, while "Soup: nutmeg" tells a part of what goes into it. */
+function isHeadedAnew(there: string, text: string): boolean {
+  const [[before, old], [name, now]] = [there, text].map((one) => {
+    const [start = ''] = head.exec(one.trim()) ?? []
+    return [
+      folded(start),
+      one
+        .trim()
+        .slice(start.length)
+        .split(/[,;\n]/).length,
+    ] as const
+  }) as [readonly [string, number], readonly [string, number]]
+  return name !== '' && name === before && now * 2 >= old
 }
 
 /** Both tell where the same thing is. "The heating is making a noise" says nothing of the 21 degrees that it is set to. */

@@ -33,6 +33,8 @@ export function secretOrder(text: string, chat?: Chat): Order | null {
   const known = isShort(text) && noteChanged(text)
   if (known && !isQuestion(text))
     return { intent: 'note_action', note105: { action: 'create', note: known.title, text } }
+  const other = isShort(text) && !isQuestion(text) && codeAmongOthers(text)
+  if (other) return other
   // "Code du portail ••••••, note le"
   const isOrdered = says(text, 'know', 'keep', 'store') || withoutOrderBehind(text) !== text
   const isWanted = onlyTells(text) || (isShort(text) && isOrdered && !says(text, 'site'))
@@ -98,16 +100,47 @@ const ofNote = (action: 'read' | 'trash', { id }: Note): Order => ({
  */
 function noteChanged(text: string): Note | undefined {
   const things = thingsIn(text)
-  if (things.length === 0) return undefined
+  if (things.length === 0) return onlyOneCalled(text)
   const isOfKind = ({ isSecret, title }: Note) =>
     isSecret && kinds.every((kind) => has(kind, title) === has(kind, text))
   const known = liveNotes(state.notes74).filter(isOfKind)
   const same = known.find(({ title }) => isOnly(title, things))
-  if (same || !says(text, 'when', 'newly', 'mend')) return same
+  if (same || !says(text, 'when', 'newly', 'mend', 'changed')) return same
   const [only, ...others] = known.filter(({ title }) => things.every((thing) => thingsIn(title).includes(thing)))
   return others.length === 0 ? only : undefined
 }
 const kinds = [passwords, pins]
+
+/** "Sorry, flat 2 is ••••••", of a note that has the codes of all flats: only what stands behind that one makes room. */
+function codeAmongOthers(text: string): Order | null {
+  if (!says(text, 'changed', 'newly', 'mend')) return null
+  const things = said(text)
+    .pieces.filter((piece) => !is(piece, ...besideThings) && !piece.text.includes(struck))
+    .flatMap((piece) => tokensIn(piece.text))
+  const places = liveNotes(state.notes74).flatMap((note) =>
+    note.text.split(/(?<=[,;\n])/).flatMap((part) => {
+      const own = tokensIn(part)
+      const codes = own.filter((token) => /\d/.test(token) && token.length >= shortestCode && !things.includes(token))
+      const isMeant = !note.isSecret && things.every((thing) => own.includes(thing)) && codes.length === 1
+      return isMeant ? [{ note, part, code: new RegExp(codes[0]!, 'i') }] : []
+    }),
+  )
+  const [place, ...others] = things.length > 0 ? places : []
+  if (!place || others.length > 0) return null
+  const { note, part, code } = place
+  const now = note.text.replace(part, () => part.replace(code, () => struck))
+  return { intent: 'note_action', note105: { action: 'update', note: note.id, text: now }, isWholeNote: true }
+}
+const tokensIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+
+/** "The door code has changed", of somebody who has one: it says of nothing else what it opens. */
+function onlyOneCalled(text: string): Note | undefined {
+  if (!says(text, 'changed', 'newly', 'mend')) return undefined
+  const names = wordsOf103(text).filter(namesSecret)
+  const isCalledSo = ({ title }: Note) => names.some((name) => wordsOf103(title).includes(name))
+  const [only, ...others] = liveNotes(state.notes74).filter((note) => note.isSecret && isCalledSo(note))
+  return others.length === 0 ? only : undefined
+}
 
 const isOnly = (title: string, things: readonly string[]): boolean => {
   const own = thingsIn(title)
@@ -124,7 +157,20 @@ const thingsIn = (text: string): string[] =>
 /** "Password" alone says of nothing what it opens, and "gate code" does. */
 export const namesOpened = (title: string): boolean => thingsIn(title.replace(passwords, ' ')).length > 0
 const besideThings: readonly Mark[] = [
-  ...(['little', 'asks', 'please', 'end', 'when', 'show', 'words', 'again', 'newly', 'move', 'mend'] as const),
+  ...([
+    'little',
+    'asks',
+    'please',
+    'end',
+    'when',
+    'show',
+    'words',
+    'again',
+    'newly',
+    'move',
+    'mend',
+    'changed',
+  ] as const),
   ...(['know', 'keep', 'store', 'take', 'drop', 'remind', 'it'] as const),
 ]
 const ofChange =

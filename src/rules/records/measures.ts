@@ -24,7 +24,7 @@ const sport = { unit: 'km', of: ['distance', 'time'], least: 0, most: 2000 } as 
 
 /** What money that comes in is called: it tells more than "income" does. */
 const received = `income, salary, takings, paycheck, pay cheque, payslip, child benefit, einnahmen, tageseinnahmen, umsatz, gehalt, kindergeld, ingresos,
-  recaudación, nómina, sueldo, revenus, salaire, chiffre d'affaires, incasso, incassi, stipendio, salário, faturamento`
+  recaudación, nómina, sueldo, revenus, salaire, chiffre d'affaires, incasso, incassi, stipendio, salário, faturamento, kassa, omzet, dagomzet, utarg`
 export const kindsOfIncome: RegExp = anyOf(received, 'i')
 
 export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
@@ -149,7 +149,7 @@ export function measureOf(metric: string): Measure | undefined {
 
 export const spending: RegExp = words(
   `spent, spend, spending, spendings, expense, expenses, paid, ausgabe, ausgegeben, ausgaben, bezahlt, gezahlt, ausgelegt, gasté, gastado, gasto, gastos, pagué, pagado,
-  dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei`,
+  dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei, uitgegeven, uitgaven, betaald, wydałam, wydałem, wydatki, zapłaciłam, zapłaciłem, spenderat, utgifter, betalat, betalade`,
   '花了|花费|花費|支出|使った|払った|потратил',
 )
 
@@ -286,14 +286,15 @@ function isOfEarnings(text: string, amount: Amount): boolean {
 /** Money that comes in. Of anything else, "received 3 parcels" tells no income. */
 const receipts = words(
   `received, refund, refunded, reimbursed, tip from, tips from, money from, gave me, gave us, gives me, paid back to me, wages from, inherited, came in,
-  in the till, erhalten, bekommen, zurückbekommen, rückerstattung, erstattet, verkauft, geld von, gab mir, gibt mir, mir gegeben, uns gegeben, gewonnen, geerbt,
+  in the till, tipped me, tipped us, erhalten, bekommen, zurückbekommen, rückerstattung, erstattet, verkauft, geld von, gab mir, gibt mir, mir gegeben, uns gegeben, gewonnen, geerbt,
   in der kasse, recibí, recibido, recibidos, recibida, recibidas, me devolvió, me devolvieron, me han devuelto, reembolso, vendí, vendido, vendimos,
   dinero de, me dio, me dieron, me ha dado, me han dado, en la caja, reçu, reçus, reçue, reçues, remboursé, remboursés, remboursement, vendu, m'a donné,
   m'ont donné, m'a rendu, m'ont rendu, en caisse, ricevuto, ricevuti, ricevuta, ricevute, rimborso, rimborsato, rimborsati, mi ha restituito, mi ha ridato,
   mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, recebidos, recebida, recebidas, reembolso, vendi, me deu, me deram,
   me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen, ingreso, he cobrado,
-  cobrado de, cobrados, encaissé, encaissés, pagamento da, entrata da`,
-  '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|收到|退款|卖了|返金|売った',
+  cobrado de, cobrados, encaissé, encaissés, pagamento da, entrata da, verkocht, ontvangen, sprzedane, sprzedany, sprzedana, sprzedałam, sprzedałem, sprzedalam, sprzedalem, sprzedaż, otrzymałam, otrzymałem,
+  dostałam, dostałem, sålt, sålde, såld, fått av`,
+  '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|got\\s[^,;.!?]*\\stips?|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|收到|退款|卖了|返金|売った',
 )
 /** "Lent Sam 20", "Sam owes me 20": it comes back, and is neither spent nor earned. */
 const owed = words(
@@ -322,9 +323,11 @@ const givesAway = words(
   'for, to, gave, give, given, left, für, an, gegeben, gebe, para, dado, dada, pour, aux, donné, per, ai, dato, data, dejé, dejado, laissé, lasciato, deixei, deixado, dagelassen',
   '给',
 )
-/** "30 Trinkgeld" alone. In English it's "tips" that are kept. */
-export const isTipKept = (part: string): boolean => tip.test(part) && !givesAway.test(part) && !spending.test(part)
-const tip = anyOf('trinkgeld, propina, pourboire, mancia, gorjeta', 'i')
+/** "30 Trinkgeld" alone. In English it's "tips" that are kept, or the "40 tip" that came with other money. */
+export const isTipKept = (part: string, isWithOther: boolean): boolean =>
+  (isWithOther ? anyTip : tip).test(part) && !givesAway.test(part) && !spending.test(part)
+const tips = 'trinkgeld, propina, pourboire, mancia, gorjeta'
+const [tip, anyTip] = [anyOf(tips, 'i'), anyOf(`${tips}, tip`, 'i')]
 
 function placesOf(text: string): Place[] {
   const all = [...LIFE98_METRICS, ['budget', { words: spending }] as const]

@@ -88,26 +88,31 @@ export const [week, twoWeeks, month] = [10_080, 20_160, 43_200]
 
 /** Before the first and the last of some days */
 export const from = /^(?:from|von|vom|del?|du|dal?)$/
-export const until = /^(?:to|till|until|through|thru|bis|al?|hasta|à|au|jusqu\p{L}*|fino|até|ate|[-–—]|到|至)$/u
+export const until = /^(?:to|till|until|through|thru|bis|al?|hasta|à|au|jusqu\p{L}*|fino|até|ate|tot|do|[-–—]|到|至)$/u
 
-/** "Monday to Friday", "lunes a viernes", "Mo–Fr" */
-export const isStretch = (reader: Reader) =>
-  reader.look('weekday') !== null &&
-  reader.look('weekday', 2) !== null &&
-  until.test(reader.pieces[reader.at + 1]!.form)
+/** "Monday to Friday", "lunes a viernes", "Mo–Fr", "montags bis freitags". "Move it from Mondays to Fridays" names no stretch. */
+export function isStretch(reader: Reader): boolean {
+  const isNamed = (ahead: number) => (reader.look('weekday', ahead) ?? reader.look('eachWeekday', ahead)) !== null
+  if (!isNamed(0) || !isNamed(2)) return false
+  const link = reader.pieces[reader.at + 1]!.form
+  return until.test(link) && (reader.isBare || reader.look('eachWeekday') === null || onlyUntil.test(link))
+}
+const onlyUntil = /^(?:till|until|through|thru|bis|hasta|jusqu\p{L}*|fino|até|[-–—])$/u
+
+const dayNamed = (reader: Reader) => reader.take('weekday') ?? reader.take('eachWeekday')
 
 export function weekdays(reader: Reader): number[] {
   const found: number[] = []
   if (isStretch(reader)) {
-    const first = reader.take('weekday')!
+    const first = dayNamed(reader)!
     reader.at += 1
-    const last = reader.take('weekday')!
+    const last = dayNamed(reader)!
     return Array.from({ length: ((last - first + 7) % 7) + 1 }, (_, more) => ((first + more - 1) % 7) + 1)
   }
   for (;;) {
     const before = reader.at
     if (found.length > 0) reader.take('and')
-    const day = reader.take('weekday') ?? reader.take('eachWeekday')
+    const day = dayNamed(reader)
     if (day === null) {
       reader.at = before
       return found

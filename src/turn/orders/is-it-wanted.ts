@@ -48,12 +48,12 @@ import {
 } from '#turn/others/of-own-words'
 import { hasRulesOfOthers, reachOf } from '#turn/others/what-models-may-reach'
 import { writtenAnew } from '#turn/others/written-anew'
-import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords } from '#wishes/answers'
+import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords, withoutSigh } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf, questionFor } from '#wishes/clauses'
 import { eachSayingOf, saying } from '#wishes/patterns'
 import { isTakenUp, type Left, namesWish, type Ordered, partsOf, speaksFor } from '#wishes/read'
-import { folded, type Mark, says } from '#wishes/said'
+import { folded, is, type Mark, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import { forbids, isToldAsOrder } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -391,7 +391,9 @@ function declinesOffer(text: string, chat: Chat): boolean {
 function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean {
   if (wish.isHarmless?.(found) || isBacked({ wish, found }, text, chat) !== false) return false
   // "No need to rush" ends nothing.
-  const isOver = isAtHand({ wish, found }, chat) && notNeeded.test(text)
+  const isOver =
+    (isAtHand({ wish, found }, chat) && notNeeded.test(text)) ||
+    (wish.isAtHand?.(found, chat) === true && thinksBetter(text))
   const isEnd =
     says(text, 'drop', 'take', 'quit', 'stop', 'undo') || (says(text, 'urges') && says(text, 'not')) || isOver
   // "The reminder for the bins can go"
@@ -400,6 +402,14 @@ function endsUnsaid({ wish, found }: Written, text: string, chat: Chat): boolean
   const name = found[of] ?? ''
   const isNamed = sharesWord(name, text) && !isOfTimeAlone(name)
   return !(isEnd || isOfKind || isToldAsOrder(text) || isNamed)
+}
+
+/** "Ach nee, der ruft mich an", right after it was set: whoever names no other time for it wants it gone. */
+function thinksBetter(text: string): boolean {
+  const { pieces } = said(withoutSigh(text))
+  // "O nee", "a nie"
+  const first = (pieces[0]?.text.length ?? 0) < 3 && is(pieces[1], 'no') ? pieces[1] : pieces[0]
+  return is(first, 'no', 'mend') && timesIn(text).length === 0 && !isQuestion(text)
 }
 
 const notNeeded = new RegExp(`(?<!\\p{L})(?:${eachSayingOf('notNeeded')})\\s*(?:$|[,.;!–—，。！])`, 'iu')

@@ -24,6 +24,7 @@ import { dayAheadIn } from '#understand/days-ahead'
 import { askFor, offersToKeep } from '#understand/lacks'
 import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
+import { sayingOnly } from '#wishes/patterns'
 import { is, type Mark, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
@@ -223,22 +224,24 @@ export function behindOrder(message: string): string {
 
 /** "Make a note", "Record a meeting": what it is to say has yet to come. */
 export const ordersNothing = (message: string): boolean =>
-  isToldAsOrder(message) &&
-  saysOnly(
-    message,
-    'make',
-    'keep',
-    'store',
-    'count',
-    'sets',
-    'could',
-    'notes',
-    'meeting',
-    'newly',
-    'some',
-    'toMe',
-    'little',
-  )
+  yetToSay.test(message.trim()) ||
+  (isToldAsOrder(message) &&
+    saysOnly(
+      message,
+      'make',
+      'keep',
+      'store',
+      'count',
+      'sets',
+      'could',
+      'notes',
+      'meeting',
+      'newly',
+      'some',
+      'toMe',
+      'little',
+    ))
+const yetToSay = sayingOnly('yetToSay')
 
 /** "Write down the steps for changing a tyre": a model answers, and its answer is kept by the same order. */
 export const writtenFirst = (keeps: Understanding): Dispatch => ({

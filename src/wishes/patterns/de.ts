@@ -478,4 +478,6 @@ export const de = {
   aims: /lernen|laufen|lesen|sparen|abnehmen|schaffen|schreiben|aufhören|werden/u,
   saysOther:
     /lass mich|falsche?r?s?|nichts|in (?:einer|ner) (?:minute|sekunde)|ich hab(?:e|s)? mich (?:vertan|vertippt)|(?:(?:das )?sag(?:e|s)? ich|ich sag(?:e|s)?) (?:es |das )?(?:dir |euch )?(?:später|gleich|morgen)|(?:das )?weiß ich|(?:ich )?(?:weiß|hab)(?: ich)?(?: es)? (?:noch )?(?:nicht|vergessen|keine ahnung)|keine ahnung|entscheide? du|such du|(?:ich )?brauch\p{L}* (?:ich )?(?:es |das )?(?:nicht|doch nicht)|wie immer|doch lieber|eigentlich|warte?(?: kurz)?|(?:kannst|könntest) du|(?:sag|erzähl|zeig|gib|hilf)e? (?:mir|uns)|übersetz\p{L}*|erklär\p{L}*/u,
+  yetToSay:
+    /(?:mach|schreib|notier|nimm)e? (?:(?:dir|mir|mal|bitte|kurz|schnell|eben|eine?|ne|neue) )*(?:notiz|(?:et)?was(?: auf)?)(?: bitte)?/u,
 }

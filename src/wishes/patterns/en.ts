@@ -639,4 +639,6 @@ export const en = {
   // What is said instead of that for which the app has asked: “I'll tell you later”, “you decide”
   saysOther:
     /let me|wrong|my bad|i(?:['’]ve)? changed my mind|nothing|skip (?:it|that|this)|in a (?:minute|second|sec|bit|moment|while)|(?:i(?:['’]?ll| will| can) )?(?:tell|let) you (?:know )?(?:later|tomorrow|in a|when|soon)|(?:i )?(?:dunno|don['’]?t know|can['’]?t think|have no idea|forgot what i)|no idea|not sure|you (?:decide|choose|pick)|up to you|surprise me|(?:have you |got |do you have )?any (?:ideas|suggestions)|(?:i )?(?:don['’]?t|do not) (?:need|want) (?:it|one|that|this)|(?:the )?(?:usual|same as)|actually|sorry|(?:can|could|would|will) (?:you|u)|(?:tell|show|give|send|read|ask|help) (?:me|us)|translate|explain|summari[sz]e/u,
+  // A message that wants a note and doesn’t say yet what stands in it
+  yetToSay: /(?:please |quickly )?(?:jot|note|write|take) (?:something|a thing|sth) down(?: for me)?(?: please| pls)?/u,
 }

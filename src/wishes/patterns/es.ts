@@ -449,4 +449,5 @@ export const es: Patterns = {
   aims: /aprender|correr|leer|ahorrar|perder|dejar|escribir|viajar/u,
   saysOther:
     /déjame|nada|en un (?:minuto|rato|momento)|me (?:he equivocado|equivoqué)|(?:luego|después|ahora|mañana) te (?:lo )?digo|te (?:lo )?(?:digo|diré) (?:luego|después|mañana)|no (?:lo )?sé|ni idea|decide tú|elige tú|ya no (?:hace falta|l[oa] necesito)|como siempre|lo de siempre|mejor|en realidad|perdón|(?:me )?(?:puedes|podrías)|dime|cuéntame|ayúdame|dame|muéstrame|traduce|explica/u,
+  yetToSay: /(?:apúnta|apunta|anóta|anota)(?:me)? (?:algo|una cosa)(?: por favor)?/u,
 }

@@ -411,4 +411,5 @@ export const fr: Patterns = {
   aims: /apprendre|courir|lire|économiser|perdre|arrêter|écrire|voyager/u,
   saysOther:
     /laisse[- ]moi|rien|dans une (?:minute|seconde)|je me suis trompée?|je te (?:le )?(?:dirai|dis) (?:ça )?(?:plus tard|après|demain)|(?:je )?(?:ne )?sais pas|aucune idée|à toi de (?:voir|choisir)|plus besoin|comme d['’]habitude|plutôt|en fait|finalement|pardon|désolée?|(?:tu )?peux(?:-tu| tu)?|(?:tu )?pourrais(?:-tu)?|(?:dis|raconte|aide|donne|montre)[- ](?:moi|nous)|traduis|explique/u,
+  yetToSay: /(?:note|écris|prends)(?:[- ]moi)? (?:quelque chose|un truc|une chose)(?: stp| s['’]il te plaît)?/u,
 }

@@ -399,4 +399,5 @@ export const it: Patterns = {
   aims: /imparare|correre|leggere|risparmiare|perdere|smettere|scrivere|viaggiare/u,
   saysOther:
     /lasciami|niente|(?:tra|fra) un (?:minuto|attimo|po['’])|ho sbagliato|(?:te )?lo dico (?:dopo|poi|domani)|(?:non )?lo so|non so|nessuna idea|decidi tu|scegli tu|non (?:serve|mi serve) più|come (?:sempre|al solito)|il solito|anzi|in realtà|scusa|(?:mi )?(?:puoi|potresti)|dimmi|raccontami|aiutami|dammi|mostrami|traduci|spiega/u,
+  yetToSay: /(?:prendi|segna|scrivi|annota)(?:mi|ti)? (?:una? )?(?:appunto|cosa|nota|qualcosa)(?: per favore)?/u,
 }

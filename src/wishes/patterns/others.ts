@@ -37,4 +37,7 @@ export const others: Patterns = {
 
   saysOther:
     /(?:ik )?(?:zeg|vertel) (?:ik )?(?:het |dat )?(?:je )?(?:later|straks|morgen)|(?:ik )?weet (?:ik )?(?:het )?(?:nog )?niet|geen idee|kies jij|zoals altijd|eigenlijk|(?:kun|kan|kunt) (?:je|jij|u)|(?:vertel|help|geef) (?:me|mij|ons)|vertaal|leg uit/u,
+
+  yetToSay:
+    /(?:maak|schrijf|neem)(?: \p{L}+){0,2} (?:notitie|iets op)|noteer (?:even |eens )?iets|(?:zrób|zapisz|zanotuj)(?: mi)? (?:notatkę|coś)|(?:gör|skriv|ta)(?: \p{L}+){0,2} (?:anteckning|notering|något)(?: åt mig)?/u,
 }

@@ -381,4 +381,5 @@ export const pt: Patterns = {
   aims: /aprender|correr|ler|poupar|economizar|perder|parar|escrever|viajar/u,
   saysOther:
     /deix[ae](?:-me| eu)|nada|daqui a pouco|(?:me enganei|enganei-me)|(?:depois|logo|amanhã) (?:te |lhe )?(?:digo|conto)|(?:te )?digo (?:depois|logo|amanhã)|não sei|(?:não )?faço ideia|(?:você )?(?:decide|escolhe)|não (?:preciso|quero) mais|já não (?:preciso|quero)|como sempre|o de sempre|na verdade|aliás|desculp[ae]|(?:você )?pode(?:s|ria)?|me (?:diz|conta|ajuda|dá)|(?:diz|conta|ajuda|dá)-me|traduz|explica/u,
+  yetToSay: /(?:anota|escreve|toma)(?:[- ]me)? (?:aí )?(?:uma coisa|algo|uma nota)(?: por favor)?/u,
 }
