@@ -16,6 +16,9 @@ test.each([
   ['A new website with all\nof its pages\n600.00\nHosting\n120.00\nTotal\n920.00', '720.00', '920.00'],
   ['| Room | 120 € |\n| Boat | 80 € |\n| Total | 275 € |', '200 €', '275 €'],
   ['[Table]\nWas | Euro\nMalen | 100\nFahrt | 50\nZu zahlen | 410', '150', '410'],
+  ['Límite de crédito: 500,00 €\n\nPintura 100,00 €\nPapel 50,00 €\nTotal 290,00 €', '150,00 €', '290,00 €'],
+  ['Pittura 100,00 €\nCarta 50,00 €\nSconto 30 % per gli amici\nTotale 195,00 €', '150,00 €', '195,00 €'],
+  ['[Table]\nPaint | 100.00 | white\nPaper | 50.00 | blue\nTotal | 240.00 | due Friday', '150.00', '240.00'],
 ])('a bill asks for more than its lines come to: %s', (bill, sum, stated) => {
   expect(overchargeIn(bill)).toEqual({ sum, stated })
 })

@@ -27,15 +27,17 @@ const amount = new RegExp(
 /** A bill of a letter or a mail has no columns: each line ends with what it costs. */
 export function overchargeIn(text: string): Overcharge | null {
   const lines = linesIn(text)
+  const totals = [...lines.entries()].filter(([, { label }]) => asksFor(label)).slice(-mostTotals)
+  if (totals.length === 0) return null
   const notation = notationOf(lines.map((line) => line.amount)) ?? 'point'
   const rates = taxesIn(text)
-  const totals = [...lines.entries()].filter(([, { label }]) => asksFor(label)).slice(-mostTotals)
+  const readings = (['point', 'comma'] as const).map((way) => lines.map((line) => entryOf(line, way)))
   for (const [place, { amount: stated }] of totals) {
-    const above = lines.slice(0, place).filter((one) => isPrice(one.amount, stated))
-    const found = (['point', 'comma'] as const).map((way) => {
-      const value = numberIn(stated, way)
-      const entries = entriesOf(above, way)
-      return isExplained(entries, value, rates) ? null : (sumBelow(entries, value) ?? null)
+    const isPart = lines.slice(0, place).map(({ amount: one }) => isPrice(one, stated))
+    const found = readings.map((entries) => {
+      const above = marked(entries.filter((_, at) => isPart[at]))
+      const { value } = entries[place]!
+      return isExplained(above, value, rates) ? null : (sumBelow(above, value) ?? null)
     })
     const sum = found[notation === 'point' ? 0 : 1]!
     if (found.every((one) => one !== null)) return { stated, sum: writtenLike(stated, sum!, notation) }
@@ -55,7 +57,7 @@ const linesIn = (text: string): Line[] => text.split('\n').flatMap(lineOf)
 /** The last amount of a line, as long as nothing but a remark follows in brackets or in a cell. Where nothing stands before it, it belongs to the line above. */
 function lineOf(line: string, place: number, all: readonly string[]): Line[] {
   if (line.length > longest) return []
-  const cells = line.split(' | ')
+  const cells = line.replace(/\s*\|\s*$/, '').split(' | ')
   const priced = cells.length > 1 ? cells.slice(0, cells.findLastIndex(isNumber) + 1).join(' | ') : line
   const bare = priced.replace(/\s*\([^()]*\)\s*$/, '').replace(/[\s.;|]+$/, '')
   const last = [...bare.matchAll(amount)].at(-1)
@@ -76,29 +78,36 @@ interface Entry {
   value: number
   /** “3 nights … 90.00” may come to 270. */
   count: number
-  /** It is as much as those above it together: their sum, or by chance. */
-  isSum: boolean
   isFirst: boolean
+  /** It is called one. */
+  isTotal: boolean
+  /** It is as much as those above it together: their sum, or by chance. */
+  isSum?: boolean
+}
+
+function entryOf({ label, amount: written, isFirst }: Line, notation: Notation): Entry {
+  const value = numberIn(written, notation)
+  return { value, count: countIn(label, value, notation), isFirst, isTotal: isTotal([label]) || asksFor(label) }
 }
 
 /** Without what is called a sum on the way. */
-function entriesOf(lines: readonly Line[], notation: Notation): Entry[] {
+function marked(lines: readonly Entry[]): Entry[] {
   const entries: Entry[] = []
   let [all, part] = [0, 0]
-  for (const { label, amount: written, isFirst } of lines) {
-    const value = numberIn(written, notation)
+  for (const line of lines) {
+    const { value } = line
     if (!(Math.abs(value) > 0)) continue
     const isSum = entries.length > 1 && [all, part].some((sum) => Math.abs(sum - value) < 0.005)
-    const isNamed = isTotal([label]) || asksFor(label)
-    if (!isNamed) entries.push({ value, count: countIn(label, value, notation), isSum, isFirst })
-    ;[all, part] = isSum || isNamed ? [all, 0] : [all + value, part + value]
+    if (!line.isTotal) entries.push({ ...line, isSum })
+    ;[all, part] = isSum || line.isTotal ? [all, 0] : [all + value, part + value]
   }
   return entries
 }
 
 /** Where its price for each stands there as well, the amount is the product. */
 function countIn(label: string, value: number, notation: Notation): number {
-  const numbers = (label.match(amount) ?? []).map((one) => numberIn(one.trim(), notation)).filter((one) => one > 0)
+  const written = (/\d/.test(label) && label.match(amount)) || []
+  const numbers = written.map((one) => numberIn(one.trim(), notation)).filter((one) => one > 0)
   const isProduct = numbers.some((one) => numbers.some((other) => Math.abs(one * other - value) < 0.01))
   return isProduct ? 1 : (numbers.findLast((one) => Number.isInteger(one) && one < 1000) ?? 1)
 }
@@ -110,6 +119,7 @@ const taxed =
   /(?<!\p{L})(?:vat|gst|tax|mwst\.?|ust\.?|steuer|tva|iva|btw|moms|service|税)[^\n%\d]{0,20}(\d{1,2}(?:[.,]\d+)?)\s?%|(\d{1,2}(?:[.,]\d+)?)\s?%[^\n\d]{0,12}(?:vat|gst|tax|mwst|ust|mehrwert|tva|iva|btw|moms|service|税)/giu
 
 const leastEntries = 2
+const mostChanges = 60
 const sumOf = (entries: readonly Entry[]) => entries.reduce((sum, { value }) => sum + value, 0)
 
 /** Discounts and what was paid before make it less. More it may be with a tax that is only told, or with “3 nights at 90.00”. */
@@ -119,9 +129,10 @@ function isExplained(entries: readonly Entry[], stated: number, rates: readonly 
   const isStated = (value: number) => Math.abs(value - stated) <= 0.01 * (entries.length + 1)
   const wholes = [sumOf(added), sumOf(entries), added.reduce((all, { value, count }) => all + value * count, 0)]
   if (wholes.some((all) => isStated(all) || rates.some((rate) => isStated(all * (1 + rate))))) return true
-  // Up to two of them are no part of it, or are taken off it.
+  // Up to two of them are no part of it, or are taken off it. In a long list, some pair makes up any difference.
   const changes = added.flatMap(({ value }) => [value, 2 * value])
-  return [0, ...changes].some((one) => changes.some((other) => isStated(wholes[0]! - one - other)))
+  const isLess = (one: number) => changes.some((other) => isStated(wholes[0]! - one - other))
+  return stated < wholes[0]! && (changes.length > mostChanges || [0, ...changes].some(isLess))
 }
 
 /** What stands above it since an empty line, or since the beginning, where that is less: a limit or a last bill may stand there as well. */

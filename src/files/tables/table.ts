@@ -310,6 +310,8 @@ function digitsOf(cells: readonly string[], notation: Notation): number {
   return isRate ? longest : cells.some((cell) => /[.,]\d{1,2}(?!\d)/.test(cell)) ? 2 : 0
 }
 
+/** In a short list, one may be something else. */
 function isMostly(cells: readonly string[], fits: (cell: string) => boolean): boolean {
-  return cells.length > 0 && cells.filter(fits).length >= cells.length * 0.8
+  const others = cells.filter((cell) => !fits(cell)).length
+  return cells.length > 0 && (others <= cells.length * 0.2 || (others === 1 && cells.length > 3))
 }
