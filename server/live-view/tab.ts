@@ -28,7 +28,7 @@ import { leaveFailure, troubleOf } from './load-failures'
 import { openPictures, type Pictures } from './pictures'
 import { openPile } from './pile'
 import { Refusal } from './refusal'
-import { pictureAround } from './seen/as-it-stands'
+import { pictureAround, withPageBelow } from './seen/as-it-stands'
 import { lookOn } from './seen/look-on'
 import { openShownSoFar, type ShownSoFar } from './seen/shown-so-far'
 import { addressOf } from './seen/snapshot'
@@ -199,14 +199,20 @@ export async function openTab(
   let isOrdered = false
   let lookedAt: ElementHandle<Element> | null = null
   let atPress: PartPictured | null = null
-  const look = (page: Page, mayReadBack: boolean) =>
-    withoutSecrets(page, () => pictureAround(page, lookedAt, mayReadBack))
+  /** Each page as it stood when something was pressed there last. */
+  const seenAt = new WeakMap<Page, PartPictured>()
+  const look = async (page: Page, mayReadBack: boolean) => {
+    const picture = await withoutSecrets(page, () => pictureAround(page, lookedAt, mayReadBack))
+    const below = pile.layers[pile.layers.findIndex((layer) => layer.page === page) - 1]
+    return picture && withPageBelow(picture, below && seenAt.get(below.page))
+  }
   /** Afterwards many a form is empty, or another page is there. */
   const seenFirst =
     (press: Deed): Deed =>
     async (page, readFirst) => {
       // Of what is typed only the end counts.
       if (!knownAt.driven()?.isTyping) atPress = await inTime(look(page, isOrdered), longestLook)
+      if (atPress) seenAt.set(page, atPress)
       return press(page, (news, goOn) => readFirst(news, seenFirst(goOn)))
     }
 
@@ -310,6 +316,7 @@ export async function openTab(
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame()) return
       chooser = null
+      seenAt.delete(page)
       // Chromium lets no page go there by itself. Should one manage it, nobody sees what is in it.
       const url = frame.url()
       if (!/^(?:https?|about|blob|data|chrome-error):/i.test(url)) page.close().catch(() => undefined)

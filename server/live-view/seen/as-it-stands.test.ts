@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
 import type { CodeRun, PartPictured, SnapshotTaken } from '#rules/wire/live-view-routes'
-import { type BrowserApp, plain, startBrowserApp } from '../../../tests/support/browser-app'
+import { apart, type BrowserApp, plain, startBrowserApp } from '../../../tests/support/browser-app'
 import { type Eyes, openEyes } from '../../../tests/support/eyes'
 
 let app: BrowserApp
@@ -12,11 +12,11 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([eyes.close(), app.end()]))
 
-async function visit(text: string) {
+async function visit(text: string, profile = plain) {
   app.world.says('noodles.example', ({ method }) =>
     method === 'GET' ? { text, headers: { 'Content-Type': 'text/html' } } : { text: '{}' },
   )
-  const { sessionId } = await app.open('http://noodles.example/', plain)
+  const { sessionId } = await app.open('http://noodles.example/', profile)
   const task = { filled: [], order: 'first', reads: true }
   const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, { task, ...more })
   const heldNow = async () => (await act('ping')).state.held?.[0]?.id
@@ -88,4 +88,18 @@ test('a password that its page shows is dots in the picture', async () => {
     pictures.add((await page.picture()).image)
   }
   expect(pictures.size).toBe(1)
+})
+
+test('beside a question of the browser stands what is set in the page below', async () => {
+  const dot = '<i style="display: block; width: 40px; height: 40px; background: red"></i>'
+  const page = await visit(
+    `<!doctype html><h2>Sauna</h2>${dot}<button onclick="if (confirm('Sure?')) fetch('/order', { method: 'POST', body: '{}' })">Book</button>`,
+    apart,
+  )
+  await page.press('Book')
+  await page.answer('look')
+  await page.press('OK')
+  const { above = [], ...sheet } = await page.picture()
+  expect([above.length, JSON.parse(await eyes.see(above[0]!.image)).found]).toEqual([1, true])
+  expect(JSON.parse(await eyes.see(sheet.image)).found).toBe(false)
 })

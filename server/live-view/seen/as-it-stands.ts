@@ -57,3 +57,10 @@ export async function pictureAround(
     session.detach().catch(() => undefined)
   }
 }
+
+/** “Pay” in a window of its own, and “OK” to a question of the browser, are for what is set in the page below. */
+export function withPageBelow(picture: PartPictured, below: PartPictured | undefined): PartPictured {
+  if (!below) return picture
+  const { above = [], image, w, h } = below
+  return { ...picture, above: [...above, { image, w, h }, ...(picture.above ?? [])] }
+}

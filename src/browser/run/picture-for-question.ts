@@ -26,11 +26,12 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<st
   const bitmaps = await Promise.all(
     parts.map(async ({ image }) => createImageBitmap(await (await fetch(image)).blob())),
   )
-  const scale = bitmaps[0]!.width / last.w
+  const scale = bitmaps.at(-1)!.width / last.w
   const { room, corner, lines } = frame
   // It may lie at the very edge of the window.
   const beyond = pressed ? Math.max(0, pressed.y + pressed.h + 2 * room - last.h) * scale : 0
-  const [width, height] = [bitmaps[0]!.width, bitmaps.reduce((sum, one) => sum + one.height, beyond)]
+  const width = Math.max(...bitmaps.map((one) => one.width))
+  const height = bitmaps.reduce((sum, one) => sum + one.height, beyond)
   const surface = Object.assign(document.createElement('canvas'), { width, height })
   const pen = surface.getContext('2d')!
   pen.fillStyle = '#fff'
