@@ -88,14 +88,10 @@ function isNextOfList({ method, values }: Sending, yes: Yes): boolean {
   const news = values.filter(
     ([, value]) => isWordOrNumber.test(value) && !yes.values.has(value) && !isMoment(value) && !isKey(value),
   )
-  const said = yes.asked.lines.join('\n')
-  const isNext =
-    method !== 'GET' &&
-    news.some(([, value]) => isWord.test(value)) &&
-    notIn(
-      said,
-      news.map(([, value]) => value),
-    ).length === 0
+  // Many a site calls Eva Brandt “brandt”.
+  const said = yes.asked.lines.join('\n').toLowerCase()
+  const names = news.map(([, value]) => value.toLowerCase())
+  const isNext = method !== 'GET' && names.some((name) => isWord.test(name)) && notIn(said, names).length === 0
   if (isNext) yes.values = new Set([...yes.values, ...news.map(([, value]) => value)])
   return isNext
 }

@@ -1522,6 +1522,20 @@ test.each([
   expect([reads.slice(3), out.length]).toEqual([[0, 0, 0, 0, 0], 12])
 })
 
+test.each([
+  [['brandt', 'weber'], { isMore: true }],
+  [['4471', '9012'], { before: 'next' }],
+])('of %j, which one press sends one by one, the second is %j', async (players, second) => {
+  const around = 'Players: Eva Brandt, Paul Weber'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => around })
+  begin('Book the round', { ...read, around, page: { ...read.page, text: around } })
+  for (const one of players) send('/players', `player=${one}`)
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  await gathered()
+  expect([out, gate.held()]).toMatchObject([[`player=${players[0]}`], [second]])
+})
+
 test('after a yes, other numbers at the same address are another order, though its page says nothing of that', async () => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   begin('Order', read)

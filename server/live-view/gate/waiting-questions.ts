@@ -173,16 +173,19 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
 
   /** What has become of the very same before, or of what the user has refused before and this would send. */
   function historyOf(
-    { content, refusal }: Weighed,
+    { request, content, refusal }: Weighed,
     { question, pressedAt }: Told,
     { isSince }: Besides,
   ): Pick<HeldSending, 'before' | 'declined'> {
     // The same press may want to buy a second thing, and tell nobody which.
     const isSecond = latestYes?.pressedAt === pressedAt && latestYes.question === question
     const sameAt = isSecond ? pressedAt : (agreedPresses.get(question) ?? 0)
-    // What the page adds by itself isn't that press once more.
-    const gone = departures.before(content) ?? (isSince ? undefined : departures.ofPress(sameAt))
-    const before = gone && { before: fateOf(gone) }
+    const same = departures.before(content)
+    // What has waited for that yes as well is the next of several things, and not the same once more.
+    const isNext = !same && isSecond && latestYes?.others.includes(request)
+    // Nor is what the page adds by itself.
+    const gone = same ?? (isSince ? undefined : departures.ofPress(sameAt))
+    const before = gone && { before: isNext ? ('next' as const) : fateOf(gone) }
     if (refusal?.order === undefined) return { ...before }
     return refusal.order === hands.order() ? { before: 'denied' } : { ...before, declined: nameOf(refusal) }
   }

@@ -363,8 +363,8 @@ export interface HeldSending {
   entry?: string
   /** Whoever was paid leads them there, which the shop hasn't told: it may only say that all is done, in whatever language. */
   isWayBack?: boolean
-  /** What has become of the very same before: the user has said no to it, or it was let out. */
-  before?: 'denied' | 'taken' | 'refused' | 'unclear'
+  /** What has become of the very same before: the user has said no to it, or it was let out. “next”: the press sends several things, of which one has left. */
+  before?: 'denied' | 'taken' | 'refused' | 'unclear' | 'next'
   /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */
   declined?: string
 }
