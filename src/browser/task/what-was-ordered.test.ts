@@ -44,7 +44,15 @@ test.each([
     '',
   ],
 ])('of “%s” its question had %j. To “%s” the report adds “%s”', (wish, rows, said, what) => {
-  expect(orderedIn({ question: ['Shall I?', ...rows].join('\n- ') }, [said], wish)).toBe(what)
+  expect(orderedIn({ question: ['Shall I?', ...rows].join('\n- '), label: 'Order' }, [said], wish)).toBe(what)
+})
+
+test.each([
+  ['OK', 'Shall the appointment stay? OK'],
+  ['Send', 'Shall the appointment stay? · Cancel appointment'],
+])('“%s” as the answer to a question is told as “%s”', (label, told) => {
+  const question = 'Shall I?\n- Shall the appointment stay?\n- Cancel appointment'
+  expect(orderedIn({ question, label }, ['See you on Tuesday.'], 'Cancel my appointment')).toBe(told)
 })
 
 test.each([

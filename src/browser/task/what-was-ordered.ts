@@ -4,7 +4,7 @@ import { bindingOf } from '#rules/pages/binding-labels'
 import { isHour, isWeekday, namesDay } from '#rules/pages/calendar-days'
 import { formOf, namesDeed } from '#rules/pages/deed-facts'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
-import { named, plain } from '#rules/pages/site-words'
+import { named, plain, wants } from '#rules/pages/site-words'
 
 /** Words and numbers that tell one thing from another. */
 const tellingIn = (text: string): string[] => asTyped(plain(text)).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+/gu) ?? []
@@ -36,7 +36,11 @@ export function isPersonal(line: string): boolean {
  * What was ordered, as the question about it had it, where its site doesn't say so itself: many only thank. Who it is for the user knows, and whatever
  * else a page has named there they haven't wished for, unless it stands among these things as one of them.
  */
-export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly string[], wish: string): string {
+export function orderedIn(
+  { question, label }: Pick<Sent, 'question' | 'label'>,
+  said: readonly string[],
+  wish: string,
+): string {
   const known = said.join('\n')
   // “Nothing is booked yet” has a word of their order, and no thing.
   const isThing = (word: string, thing: string) => !(isSentence.test(thing) && namesDeed(word))
@@ -64,12 +68,17 @@ export function orderedIn({ question }: Pick<Sent, 'question'>, said: readonly s
     return sumIn(thing) !== '' && words.length > 0 && all.some((one) => sumIn(one.thing) !== '' && isNearer(one.words))
   }
   const own = [...new Set(things)].filter((thing) => !isSaidAgain(thing) && !isOther(thing))
-  const thingsAlone = own.filter((thing) => bindingOf(thing) === null || sumIn(thing) !== '')
-  const whole = (thingsAlone.length > 0 ? thingsAlone : own).join(' · ')
+  const answered = wants.toAnswer.test(plain(label)) ? own.filter((thing) => isAsked.test(thing)) : []
+  // Whoever says “OK” to “Shall it stay?” hasn't sent the “Cancel” that was pressed before.
+  const others = answered.length > 0 ? own.filter((thing) => !isAsked.test(thing) && /\p{Nd}/u.test(thing)) : own
+  const thingsAlone = others.filter((thing) => bindingOf(thing) === null || sumIn(thing) !== '')
+  const answers = answered.map((thing) => `${thing} ${label}`)
+  const whole = [...(thingsAlone.length > 0 ? thingsAlone : others), ...answers].join(' · ')
   return whole.length > longest ? '' : whole
 }
 const kindOf = (part: string) => (isWeekday(plain(part)) ? 'day' : formOf(part).includes('0') ? formOf(part) : '')
 const withoutField = (part: string) => part.replace(/^☑ |^[^:]*\p{L}: /u, '')
+const isAsked = /[?？;]$/
 /** “11:20 is full, so you come at 16:20.” */
 const isSentence = /(?:\p{L}+\P{L}+){4}.*[^.][.!。]$/u
 
