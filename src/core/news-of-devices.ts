@@ -142,13 +142,14 @@ const untold = 'vexora_new_devices'
 
 /** Those that have been paired since the user last looked, also in an earlier page. */
 export const newDevices = {
+  ids: (): unknown[] => readDevice(untold, listOf),
   forget: (): void => removeDevice(untold),
   note(former: readonly Device[], all: readonly Device[]): void {
     const known = new Set(former.map(({ id }) => id))
     // After a reset none is known, and all of them have been there before.
     const isNews = known.size > 0 && !isJoining
     isJoining = false
-    const waiting = readDevice(untold, listOf)
+    const waiting = newDevices.ids()
     const others = all.filter(({ id }) => waiting.includes(id) || (isNews && !known.has(id)))
     if (others.length === 0) return
     writeDevice(

@@ -164,6 +164,7 @@ test('who has seen the code is told of, is unpaired whatever they call themselve
   await syncPullShared150()
   const banner = () => document.getElementById('newDevices150')
   expect(banner()?.textContent).toContain('Newly paired: “Desktop Chrome”')
+  expect(rows().at(-1)![0]).toBe('Desktop Chrome Device · seen just now · New')
   // Also in the next page, until the user has seen it.
   banner()!.remove()
   await syncPullShared150()

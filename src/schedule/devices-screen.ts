@@ -5,7 +5,7 @@ import { connState76 } from '#connectors/records'
 import { type PairingAsked, pairingAsked } from '#core/ask-to-pair'
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
-import { syncPullShared150 } from '#core/news-of-devices'
+import { newDevices, syncPullShared150 } from '#core/news-of-devices'
 import { state } from '#core/state'
 import { deviceId150, pairSecret150 } from '#core/sync-key'
 import { momentOf } from '#core/when'
@@ -61,6 +61,8 @@ function row(device: Device): Markup {
     isApp ? 'Device' : 'Desktop Chrome',
     isOwn ? 'This device' : lastSeenText150(lastSeen, Date.now()),
     isTarget && 'Results go here',
+    // Several may be called alike.
+    newDevices.ids().includes(id) && 'New',
   ]
   const button = (press: string, label: string) =>
     html`<button type="button" class="button quiet" data-press="${press}" data-id="${id}" aria-label="${label}: ${name}">${label}</button>`
@@ -195,6 +197,7 @@ async function lookForOthers(): Promise<void> {
 }
 
 export function closed(): void {
+  newDevices.forget()
   isCodeShown = false
   endTimers()
 }

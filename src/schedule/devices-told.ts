@@ -20,17 +20,15 @@ const toDevices = (leave: () => void) => ({
 
 /** Whoever has seen the code somewhere can type it in as well. Where its user looks at their devices, they see it come. */
 export function tellNewDevices(devices: readonly Device[]): void {
-  const leave = () => {
+  if (isScreenShown(screen)) return
+  const leave = () => hideBanner(joined)
+  const know = () => {
     newDevices.forget()
-    hideBanner(joined)
-  }
-  if (isScreenShown(screen)) {
     leave()
-    return
   }
   const names = devices.map((device) => inQuotes(shownName(device))).join(', ')
   const text = `Newly paired: ${names}. Whoever has it reads all your chats. If you don’t know it, unpair it.`
-  showBanner({ id: joined, text, buttons: [{ label: 'I know it', press: leave }, toDevices(leave)] })
+  showBanner({ id: joined, text, buttons: [{ label: 'I know it', press: know }, toDevices(leave)] })
 }
 
 /** The key for which it was said. */

@@ -9,6 +9,9 @@ export function askerOf(context: Context): { install: string; user: string } {
   const [id, secret, user] = ['X-Vexo-Install', 'X-Vexo-Secret', 'X-Vexora-User-Key'].map(
     (name) => context.req.header(name) ?? '',
   )
-  const isShared = user && !context.get('isApart')
+  const isShared = user && !isApart(context)
   return { install: id && secret ? digestOf(`${id}\n${secret}`) : '', user: isShared ? digestOf(user) : '' }
 }
+
+/** It shows a key that others of the user have left. */
+export const isApart = (context: Context): boolean => context.get('isApart') === true

@@ -60,8 +60,8 @@ test('a device that was unpaired has neither the sign-ins of the browser, nor th
   ]).toEqual([false, true, true])
   expect([await tasksOf('lost', shared), await tasksOf('own', fresh)]).toEqual([0, 1])
   const keysOf = async (key: string) =>
-    (await (await ask('/relay/v1/keys', as('own', key))).json()).keys.map((one: { revoked: boolean }) => one.revoked)
-  expect([await keysOf(shared), await keysOf(fresh)]).toEqual([[], [true, true, false]])
+    (await (await ask('/relay/v1/keys', as('own', key))).json()).keys?.map((one: { revoked: boolean }) => one.revoked)
+  expect([await keysOf(shared), await keysOf(fresh)]).toEqual([undefined, [true, true, false]])
   // The tablet gets the new code as well.
   await ask('/relay/former-key', { ...as('tablet', fresh), body: { former: shared } })
   expect(await keysOf(fresh)).toEqual([true, false, false])
@@ -125,7 +125,7 @@ test('until a tablet has the new code as well, the phone that was lost sees noth
   const { chats } = await (await ask(`/relay/history/${fresh}`)).json()
   expect(Object.keys(chats)).toEqual(['__plans:paired', 'diary'])
   await keep('The key lies below the pot')
-  expect((await store('diary')).status).toBe(410)
+  expect([(await store('diary')).status, (await ask('/relay/v1/keys', as('lost', shared))).status]).toEqual([410, 410])
   expect([await tasksOf('lost', shared), await tasksOf('tablet', shared)]).toEqual([0, 2])
   await ask('/relay/scheduler/due', as('tablet', fresh))
   expect(await tasksOf('own', fresh)).toBe(2)

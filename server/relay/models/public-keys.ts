@@ -3,7 +3,7 @@ import type { Context } from 'hono'
 import { isRecord } from '#rules/record'
 import type { Store } from '../../store'
 import { keepTable } from '../../tables'
-import { askerOf } from '../devices/asker'
+import { askerOf, isApart } from '../devices/asker'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
 
@@ -69,6 +69,8 @@ function printOf(key: string): string {
 
 export const publicKeys: Capability = (relay, { keys }) => {
   relay.use('/v1/keys/*', async (context, next) => {
+    // Whoever was shut out shares this name, and could take away a key that is made now.
+    if (isApart(context)) return context.json({ ok: false, error: 'Your devices have a new pairing code.' }, 410)
     if (/^[0-9a-f]{32}$/.test(ownerOf(context))) return next()
     return context.json(
       { ok: false, error: 'Keys belong to a device or a pair of devices, and this request names none.' },
