@@ -12,6 +12,7 @@ import type { Habits } from '#rules/pages/sent-all-the-time'
 import { setOn } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
+import { oneLine } from '#rules/text'
 import { formOf as formOfLine, linesIn } from './said-lines'
 import { countOf, type Refused } from './what-was-refused'
 
@@ -104,8 +105,23 @@ function aboutOf(latest: Press, { page, filled }: Press): string {
   const isToForm = page.url !== latest.page.url && (isFirst || (speaksOfDeed(label) && filled.length > 0))
   // What stands above both is the name of the site.
   const own = latest.page.headings?.filter((one) => !page.headings?.includes(one)) ?? []
-  const above = isToForm && !rowOf(latest) ? headingOf({ ...latest, page: { ...latest.page, headings: own } }) : ''
+  const over = isToForm && !rowOf(latest) ? headingOf({ ...latest, page: { ...latest.page, headings: own } }) : ''
+  const above = isStepOf(page, over) ? lineUnder(over, latest.page.text) : over
   return isLeft ? '' : about || behind || above
+}
+
+/** “1. Class” is followed by “2. You”, and says less than the line below it. */
+function isStepOf({ headings = [] }: Press['page'], heading: string): boolean {
+  const numbered = /^(\D{0,12})(\d{1,2})(?=[.:)/ ])/u
+  const [, name, number] = numbered.exec(heading) ?? []
+  return headings.some((one) => {
+    const [, other, next] = numbered.exec(one) ?? []
+    return number !== undefined && other === name && Number(next) > Number(number)
+  })
+}
+function lineUnder(heading: string, text: string): string {
+  const lines = text.split('\n').map(oneLine).filter(Boolean)
+  return lines[lines.indexOf(oneLine(heading)) + 1] ?? ''
 }
 
 /** “Reserve” stands beside each book: the form that it opens may name none of them. */

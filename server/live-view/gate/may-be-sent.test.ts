@@ -566,15 +566,19 @@ test('a button that says little is asked about with what has led to it, and with
   expect(gate.held()[0]!.asked!.lines).toEqual(['Cancel membership', 'Your membership ends in May'])
 })
 
-test.each([
-  ['Sign up', 'Judo for children'],
-  ['Next', 'Judo for children'],
-  ['Photos', undefined],
-])('a form behind “%s” that has only “Your details” is asked about with what stood above that', (label, thing) => {
-  const at = (url: string, ...headings: string[]) => ({ page: { url, text: headings.join('\n'), headings } })
-  begin(label, { filled: [], ...at('https://a.example/judo', 'Lake Gym', 'Judo for children') })
+test.each<[string, string, string | undefined, string?]>([
+  ['Sign up', 'Your details', 'Judo for children'],
+  ['Next', 'Your details', 'Judo for children'],
+  ['Next', '2. Your details', 'Judo for children', '1. Class'],
+  ['Photos', 'Your details', undefined],
+])('a form behind “%s” that has only “%s” is asked about with what stood above that', (label, next, thing, step) => {
+  const at = (url: string, ...headings: string[]) => ({
+    page: { url, text: [...headings, 'Judo for children'].join('\n'), headings },
+  })
+  begin(label, { filled: [], ...at('https://a.example/judo', 'Lake Gym', step ?? 'Judo for children') })
   gate.arrive()
-  begin('Send', { filled: [['Name', 'Ann']], ...at('https://a.example/form', 'Lake Gym', 'Your details') })
+  const form = { url: 'https://a.example/form', text: `Lake Gym\n${next}`, headings: ['Lake Gym', next] }
+  begin('Send', { filled: [['Name', 'Ann']], page: form })
   send('/form', 'name=Ann')
   const { lines } = gate.held()[0]!.asked!
   expect(lines.find((line) => line.includes('Judo'))).toBe(thing)

@@ -310,7 +310,9 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const isLate = Date.now() - since > patience.thought || (await priceOf(whole, before)) !== ''
   const { anew, text } = (isLate && (await askedNow(job, whole, before, clue))) || { text: '' }
   // What they have agreed to is told in the end, too: another time, and the third seat that goes along with their two.
-  const along = more.filter((line) => `${clue}\n`.includes(`\n${line}\n`)).map((line) => line.replace(/^[^:]*: /, ''))
+  const along = more
+    .filter((line) => `${clue}\n`.includes(`\n${line}\n`))
+    .map((line) => line.replace(/^[^:]*: (?!\p{Nd}{1,3}$)/u, ''))
   const moved = [...toldMoreOf(asked.lines, more, wishIn(task)), ...along]
   const isAsHeld = asked.lines === held.asked?.lines && moved.length === 0
   const changed = anew ?? (isAsHeld ? undefined : { ...asked, lines: [...asked.lines, ...moved] })

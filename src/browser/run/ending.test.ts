@@ -412,6 +412,29 @@ test.each([
   expect(replyOf(job.task)).not.toContain('Please read there')
 })
 
+test.each([
+  ['only the price has changed, the booking alone is told', 'nothing was done yet', false],
+  ['it was booked at once, both are told', 'something was ordered', true],
+  ['nobody knows, both are told', 'neither', true],
+])('where “Book” is pressed twice and %s', async (_, isSo, isBoth) => {
+  reader = yes((claim) => claim.includes(isSo) || claim.startsWith('This went through'))
+  const job = jobFor('Book the barge', order)
+  const pages = ['The barge costs £210 now.', 'The barge is yours.']
+  lvRememberSnap21(job.task, pageOf('Barges'), job.run)
+  for (const [at, says] of pages.entries()) {
+    job.run.performed.push({ kind: 'click', text: 'Book', tag: 'button' })
+    const question = `Book?\n- ${at === 0 ? 'Two nights, £180' : pages[0]}`
+    const sending = { id: at, label: 'Book', to: 'shop.example', weight: 'deed', question, says: '' } as const
+    noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
+    lvRememberSnap21(job.task, pageOf(says), job.run)
+  }
+  job.run.restedAfter = 2
+  await hearEnd(job, pageOf(pages[1]!), { action: 'done', answer: '', proofs: [{ goal: 1, quote: pages[1]! }] })
+  await hearPresses(job)
+  giveVerdict(job.message)
+  expect(pages.map((says) => replyOf(job.task).includes(`It says: “${says}”`))).toEqual([isBoth, true])
+})
+
 test.each<[string, typeof reader, RegExp]>([
   [
     'completed',

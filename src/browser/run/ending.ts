@@ -27,6 +27,7 @@ import {
   isMereWay,
   isTaken,
   isTurnedDown,
+  openBefore,
   plansDeed,
   saidTo,
   sentBy,
@@ -243,12 +244,28 @@ export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<st
 /** Where a task ends in the middle, nobody has read yet what its presses have done. */
 export async function hearPresses(job: Job): Promise<void> {
   const { task, run } = job
+  await hearOutcomes(job)
   if (run.seen && !task.isSaidDone && toldOf(task).some(hasGoneOut)) await borneOut(job, run.seen.page, [], [], [])
   if (wantsDeed(task)) return
   // “You have 120 points. Your card has been renewed just now, 12 €.”
   for (const press of toldOf(task))
     if (press.hasDone && isMereWay(press, task))
       press.begun = await (press.sentAs ? doneBy(job, press) : begunBy(job, press.lines))
+}
+
+/** “The price has changed, and nothing is booked yet” isn't told beside the booking, and of two tickets the first is. */
+async function hearOutcomes(job: Job): Promise<void> {
+  const open = openBefore(job.task).slice(-most.presses)
+  const shown = open.map(({ label, shows = [] }, at) => `After press ${at + 1}, of “${label}”:\n${shows.join('\n')}`)
+  const claims = open.flatMap((_, at) => [
+    `After press ${at + 1} nothing was done yet: it was still to be confirmed, paid or filled in.`,
+    `After press ${at + 1} something was ordered, booked or sent for good.`,
+  ])
+  const said = await bearsOut(job, shown.join('\n\n'), claims)
+  for (const [at, one] of open.entries()) {
+    const [isOpen, isDone] = said?.slice(2 * at) ?? []
+    if (isOpen !== isDone) one.outcome = isDone ? 'done' : 'open'
+  }
 }
 
 /** Its site was told something by that press, which was read as harmless. In doubt all that its page says now is told. */
@@ -280,7 +297,7 @@ const isUncalledFor = async (job: Job, lines: readonly string[]): Promise<boolea
     `This was ordered for a certain case alone, and by what stands there it isn’t so: “${wishIn(job.task)}”`,
   )
 
-const most = { claims: 8, text: 3000, before: 12, lines: 6, ofPress: 8 }
+const most = { claims: 8, text: 3000, before: 12, lines: 6, ofPress: 8, presses: 4 }
 
 /** What the model is asked about a sentence. Whoever errs once doesn't say yes to two of them. */
 const asItIs = (sentence: string) => sentence

@@ -166,8 +166,9 @@ const saysNothingNow = new RegExp(`^${ofPage.now}${unreadLine}$(?!.*^${ofPage.no
 function isAskedLater({ task, run }: Job, held: HeldSending, clue: string): boolean {
   if (!plansDeed(task)) return false
   if (!isPress(held)) return true
-  // What is pressed once the order has left is no part of it, and may be sent by the next visit.
-  if (isOneOrder(task) && isTaken(task)) return false
+  // What is pressed once the order has left is no part of it, and may be sent by the next visit. But the very same button may only ask for it anew.
+  const isAnew = task.sent?.some((one) => one.weight === 'deed' && one.label === held.label && !one.isLink)
+  if (isOneOrder(task) && isTaken(task) && !isAnew) return false
   // Its answer is only kept in the browser, and “Reject all” may cost a day's pass.
   if (task.mcMode19 || (run.seen && refusesTracking(run.seen.page, held.label))) return false
   const isSwitch = (line: string) => /^[☐☑] /.test(line) && line.slice(2) === held.label

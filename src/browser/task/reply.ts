@@ -108,15 +108,19 @@ function whatHasCome(task: BrowserTask, words: BrowserSays): WhatHasCome {
   const lines = said && !task.isCut ? [] : linesToTell(task, ofKind('worked', 'unsure'))
   const shown = foundIn(lines, task, words)
   // What is left of an answer may be half of such a line.
-  const answer = lines.some((line) => line.includes(said)) ? '' : said
-  const orders = ordersToTell(task, came, Boolean(answer || shown))
+  const isHalf = lines.some((line) => line.includes(said))
+  const orders = ordersToTell(task, came, Boolean((!isHalf && said) || shown))
   const sent = orders.map((one) => sendingOf(one, task, words, orders))
+  const isToldBefore = isDeed && orders.some((one) => saidTo(one).includes(said))
+  const answer = isHalf || isToldBefore ? '' : said
   const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, task, words))
   const told = isDeed
     ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
     : [...tell('slip'), answer, shown, ...tell('unsure'), ...tell('way'), ...sent]
   const hasSlip = ofKind('slip').length > 0
-  return { done: [...new Set(told.filter(Boolean))], came, before, answer, shown, hasSlip }
+  // Who has bought two tickets hears of both, though their site has said the same.
+  const isFirst = (line: string, at: number) => sent.includes(line) || told.indexOf(line) === at
+  return { done: told.filter((line, at) => line && isFirst(line, at)), came, before, answer, shown, hasSlip }
 }
 
 /** What was only the way to an answer is no news, and neither is a link that led to the next press. */

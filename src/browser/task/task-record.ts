@@ -154,6 +154,8 @@ export interface Sent extends SentSending {
   hasLedToNo?: true
   /** Its site says itself what is still to be done, or what hasn't gone through. */
   hasCatch?: true
+  /** Where more was sent after it: by the words of its site it was done then, or still open, as where only the price has changed. */
+  outcome?: 'done' | 'open'
 }
 
 /** The new lines of a page after something was pressed, or opened. A mere link may have booked something. */

@@ -49,7 +49,7 @@ export function orderedIn(
   const rows = rowsOf(question).map((row) =>
     row
       .split(' · ')
-      .filter((part) => !isPersonal(part) && !part.startsWith('☐ ') && !areSentences.test(part))
+      .filter((part) => !isPersonal(part) && !part.startsWith('☐ ') && !areSentences.test(part) && !isStep(part, wish))
       .flatMap((part) => (isSentence.test(part) ? part : withoutField(part).split(/, (?=[\p{L}\p{Nd}])/u))),
   )
   // Beside “Soup 1” there is “Bread 1”, and beside Thursday Monday, be it in a row of its own.
@@ -77,8 +77,14 @@ export function orderedIn(
   return whole.length > longest ? '' : whole
 }
 const kindOf = (part: string) => (isWeekday(plain(part)) ? 'day' : formOf(part).includes('0') ? formOf(part) : '')
-const withoutField = (part: string) => part.replace(/^☑ |^[^:]*\p{L}: /u, '')
 const isAsked = /[?？;]$/
+/** “4” alone says nothing. */
+const withoutField = (part: string) => part.replace(/^☑ |^[^:]*\p{L}: (?!\p{Nd}{1,3}$)/u, '')
+/** “3. Apron” is the name of a step. Who wants a seat in “2. Klasse” has said so. */
+const isStep = (part: string, wish: string): boolean => {
+  const [, number] = /^(\d{1,2})[.)] \p{L}[^.]*$/u.exec(part) ?? []
+  return number !== undefined && !namesDay(part) && !isIn(wish, number)
+}
 /** “11:20 is full, so you come at 16:20.” */
 const isSentence = /(?:\p{L}+\P{L}+){4}.*[^.][.!。]$/u
 

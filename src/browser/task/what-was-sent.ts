@@ -87,6 +87,7 @@ function withoutWays(deeds: Sent[], task: BrowserTask): Sent[] {
   const { sent = [] } = task
   const isSure = (one: Sent) => ofPress(sent, one).some(({ isShown }) => !isShown)
   return deeds.filter((one, place) => {
+    if (one.outcome === 'done') return true
     const later = deeds.slice(place + 1)
     const taken = later.filter(({ isTaken }) => isTaken)
     if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
@@ -112,14 +113,27 @@ export function noteWaysTo(refused: Pick<Sent, 'question' | 'label'>, { sent = [
 export function sentBy(task: BrowserTask): Sent[] {
   const { sent = [] } = task
   const all = mainOf(sent.filter(isDeed))
-  const deeds = all.filter((one, place) => !all.slice(place + 1).some((later) => isSameThing(one, later)))
+  const isToldLater = (one: Sent, later: Sent) => (one.outcome === 'open' && later.isTaken) || isSameThing(one, later)
+  const deeds = all.filter((one, place) => !all.slice(place + 1).some((later) => isToldLater(one, later)))
   if (deeds.length > 0) return withoutWays(deeds, task)
   return wantsDeed(task) ? sent.slice(-1) : []
+}
+
+/** Only the words of its site tell whether the first of these was done as well, or the next one has taken its place. */
+export function openBefore(task: BrowserTask): Sent[] {
+  const taken = mainOf((task.sent ?? []).filter((one) => isDeed(one) && one.isTaken && one.label !== ''))
+  const told = sentBy(task)
+  return taken.filter((one, place) => {
+    const later = taken.slice(place + 1)
+    const isAnew = later.some(({ label, to }) => label === one.label && to === one.to)
+    return later.length > 0 && Boolean(one.shows?.length) && (isAnew || told.includes(one))
+  })
 }
 const isDeed = ({ weight }: Sent) => weight === 'deed'
 
 /** It is told once, as it was answered last. But “Accept” may stand beside each duty: then the row of the one isn't in the question about the other. */
 function isSameThing(one: Sent, later: Sent): boolean {
+  if (one.outcome === 'done' && later.isTaken) return false
   const isOrder =
     one.isTaken && later.isTaken && one.label !== '' && !onlyGoesOn(one.label) && typedIn(one).length === 0
   const rows = rowsOf(later.question)
