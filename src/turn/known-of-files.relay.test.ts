@@ -51,12 +51,12 @@ test.each<[string, File[], string, string, RegExp]>([
 })
 
 test('an archive in an archive is read, and what an answer has named already stands there once', async () => {
-  const lease = (rent: number) =>
-    plain(`lease-${rent}.txt`, `The rent is ${rent} euros.`, 'Pets are allowed.', 'Pay on Monday.')
-  around.models.when(isAnswering, 'The rent rises to 950 euros, and the deposit is lost.')
+  const lease = (rent: number, ...more: string[]) =>
+    plain(`lease-${rent}.txt`, `1. The rent is ${rent} euros.`, '2. Pets are allowed.', '3. Pay on Monday.', ...more)
+  around.models.when(isAnswering, 'The rent rises to 950 euros, you water the plants, and the deposit is lost.')
   await around.say('What is new?', undefined, [
     lease(900),
-    lease(950),
+    lease(950, '4. The tenant waters all plants.'),
     zip('more.zip', { 'inner.zip': zipSync({ 'a.txt': strToU8('The deposit is lost.') }) }),
   ])
   expect(around.models.asked.filter(isAnswering).at(-1)!.question).toContain(

@@ -60,14 +60,18 @@ function unreadOf({ filesTold = [] }: AnsweringTurn, says: TurnSays): string[] {
 
 const mostChanges = 6
 const mostShown = 160
+/** In messages. */
+const mostBefore = 6
 
-/** Those that the answer doesn't name. */
-function changesOf({ compared }: AnsweringTurn, reply: string, says: TurnSays): string[] {
+/** Those that neither this answer nor one right before it has named. */
+function changesOf({ compared, chat }: AnsweringTurn, reply: string, says: TurnSays): string[] {
   if (!compared) return []
-  const said = new Set(wordsOf(reply))
+  const before = chat.messages.slice(-mostBefore).flatMap(({ role, content }) => (role === 'assistant' ? content : []))
+  const said = new Set(wordsOf([...before, reply].join('\n')))
   // All its sums, and of a whole sentence half of what it says.
   const isNamed = ({ words }: Change) => {
-    const telling = words.filter((word) => /\d/.test(word) || word.length > 4)
+    const long = words.filter((word) => /\d/.test(word) || word.length > 4)
+    const telling = long.length > 0 ? long : words
     const named = telling.filter((word) => wordsOf(word).every((one) => said.has(one)))
     return telling.length > 0 && named.length * (/\d/.test(telling[0]!) ? 1 : 2) >= telling.length
   }

@@ -95,3 +95,25 @@ test.each([
   const [one, other] = [was, is].map((line) => ({ name: line, text: counted(lease).with(20, line).join('\n') }))
   expect(differencesOf(one!, other!, 1500)?.text).toContain(`${is} says:\n${is}`)
 })
+
+test.each<[string, string[], string[], string[]]>([
+  ['a sum', ['Lease', 'The rent is 900.', 'Pets.'], ['Lease', 'The rent is 950.', 'Pets.'], ['The rent is 950.']],
+  [
+    'one word',
+    ['Club', 'Dogs may come.', 'We open at 9.'],
+    ['Club', 'Dogs may not come.', 'We open at 9.'],
+    ['not come'],
+  ],
+  [
+    'a page that is read in columns',
+    ['[PDF a.pdf — pages 1-1 of 1]', '[Page 1]', 'Lease', '1. The rent is 900.', '2. Pets are allowed.'],
+    ['[PDF b.pdf — pages 1-1 of 1]', '[Page 1]', 'Lease', '[Table]', '1. The rent | is 950.', '2. Pets | are allowed.'],
+    ['1. The rent is 950.'],
+  ],
+  ['only a comma', ['Lease', 'The rent, is 900.', 'Pets.'], ['Lease', 'The rent is 900.', 'Pets.'], []],
+  ['the bill of another month', ['Gas', 'Gas 20.00', 'Total 20.00'], ['Gas', 'Gas 25.00', 'Total 25.00'], []],
+  ['another recipe', ['Omelette', '4 eggs', 'Salt', 'Oil'], ['Pancakes', '4 eggs', 'Salt', 'Flour'], []],
+])('what a user is told of two versions: %s', (_, one, other, told) => {
+  const found = differencesOf({ name: 'a', text: one.join('\n') }, { name: 'b', text: other.join('\n') }, 1500)
+  expect(found!.changes.map(({ is }) => is)).toEqual(told.map((line) => expect.stringContaining(line)))
+})

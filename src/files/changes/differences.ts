@@ -1,4 +1,5 @@
 import { asLines, type Clause, clausesOf, labelledAlike } from '#files/changes/clause-numbers'
+import { isBill } from '#files/tables/bill-in-text'
 import { cut } from '#rules/text'
 import { type Stretch, stretchesBetween } from '#rules/text-changes'
 
@@ -31,7 +32,16 @@ interface Differences {
  * words are seldom those that were changed. Null for two different texts.
  */
 export function differencesOf(old: Version, now: Version, room: number): Differences | null {
-  return held(old, now, room, false) ?? held(old, now, room, true)
+  const found = held(old, now, room, false) ?? held(old, now, room, true)
+  return found && !areEditions(old, now) ? { ...found, changes: [] } : found
+}
+
+/** Two recipes may share half of their lines, and of each month's bill everybody knows that its sums are others. */
+function areEditions(old: Version, now: Version): boolean {
+  const [title, other] = [old, now].map(({ text }) => linesOf(text)[0]?.trim())
+  const words = now.name.toLowerCase().match(/\p{L}{4,}/gu) ?? []
+  const areAlike = title === other || words.some((word) => old.name.toLowerCase().includes(word))
+  return areAlike && ![old, now].some(({ text }) => isBill(text))
 }
 
 /** `areAlike`: where hardly a line is the same, it may still say the same but for its sum. */
@@ -52,8 +62,14 @@ function held(old: Version, now: Version, room: number, areAlike: boolean): Diff
   return null
 }
 
+/** Without what the reader has put in: of another edition of a PDF, it may take the same words for columns. */
+function bareText(text: string): string {
+  const bare = text.replace(/^\[(?:PDF .*|Page \d+|Table)\]$/gm, '')
+  return text.startsWith('[PDF ') ? bare.replaceAll(' | ', ' ') : bare
+}
+
 const linesOf = (text: string) =>
-  text
+  bareText(text)
     // The number of a clause may have a line of its own.
     .replace(/^(\s*(?:§\s*\d{1,3}|\d{1,3}(?:\.\d{1,3})*[.)]))[^\S\n]*\n[^\S\n]*(?=\p{L})/gmu, '$1 ')
     .split('\n')
@@ -61,8 +77,7 @@ const linesOf = (text: string) =>
 
 /** In a new edition with another margin, each line ends elsewhere. */
 const sentencesOf = (text: string) =>
-  text
-    .replace(/^\[(?:PDF|Page) .*\]$/gm, '')
+  bareText(text)
     .replace(/\s+/g, ' ')
     .trim()
     .split(/(?<=\p{L}{2}[.!?;:]) |(?<=[。！？；])/u)
@@ -120,7 +135,7 @@ function saidIn(one: readonly Clause[], other: readonly Clause[], isMoved: (line
 /** None where only a blank or a comma is another one. */
 function changeOf({ was, is, words: [gone, come] }: Place): Change[] {
   if (shortWordsOf(was).join() === shortWordsOf(is).join()) return []
-  return [{ was, is, words: tellingIn(is, was) ?? tellingIn(was, is) ?? [...come, ...gone] }]
+  return [{ was, is, words: tellingIn(is, was) ?? tellingIn(was, is) ?? (come.length > 0 ? come : gone) }]
 }
 
 /** Numbers of this text alone. Null where it has none. */
@@ -130,7 +145,8 @@ function tellingIn(text: string, other: string): string[] | null {
   return found.length > 0 ? found : null
 }
 
-const numbersOf = (text: string): string[] => text.match(/\d+(?:[.,:]\d+)*/g) ?? []
+/** Nobody tells that it is clause 12 that is new. */
+const numbersOf = (text: string): string[] => text.replace(/^\W*\d[\d.]*\W*\s/, '').match(/\d+(?:[.,:]\d+)*/g) ?? []
 
 /** How many say mostly the same. */
 function alikeIn(one: readonly Clause[], other: readonly Clause[]): number {

@@ -13,7 +13,6 @@ import type { Turns } from '#files/pdf/forms-and-pages'
 import type { PdfLimits } from '#files/pdf/pages-to-text'
 import { vxReadTextAttachment20 } from '#files/read-text'
 import { fileStore20 } from '#files/store'
-import { isBill } from '#files/tables/bill-in-text'
 import { verifyCalc65 } from '#files/tables/check-figures'
 import { csvToTableText65 } from '#files/tables/csv'
 import type { Ground } from '#photos/prepare-picture'
@@ -60,11 +59,7 @@ export const work = {
     const [old, now] = await Promise.all(
       versions.map(async ({ id, name }) => ({ name, text: (await fileStore20.get(id))?.text ?? '' })),
     )
-    if (!old?.text || !now?.text) return null
-    const { differencesOf } = await import('#files/changes/differences')
-    const found = differencesOf(old, now, room)
-    // Of each month's bill everybody knows that its sums are others.
-    return found && [old, now].some(({ text }) => isBill(text)) ? { ...found, changes: [] } : found
+    return old?.text && now?.text ? (await import('#files/changes/differences')).differencesOf(old, now, room) : null
   },
   listMembers: async (_: Tell, file: Blob) => (await import('#files/archives/zip-text')).listMembers(file),
   readZip: async (tell: Tell, file: File, papers: readonly [string, string][]) =>
