@@ -20,7 +20,7 @@ import { drawnIn, takeDrawn } from '../seen/drawn-page'
 import { addressOf, findAgain, findByWords, takeSnapshot } from '../seen/snapshot'
 import type { Size, Tab } from '../tab'
 import type { Session, Worker } from '../worker'
-import { aim, aimAgain, press, type Shown, wordsThere } from './press'
+import { aim, aimAgain, press, type Shown, untilUncovered, wordsThere } from './press'
 import { sentByEnter } from './sent-by-enter'
 import {
   addedHere,
@@ -118,6 +118,7 @@ export const acts: Readonly<Record<string, Act>> = {
       }
       // Some comes only as one reads on.
       if (painted.isFurtherOn) await readOnIn(tab, control)
+      await tab.during(() => untilUncovered(control))
       let read: Shown | undefined
       let left = mostReadings
       // What stands there once the mouse is on it has to be what somebody has read.
@@ -202,6 +203,7 @@ export const acts: Readonly<Record<string, Act>> = {
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       }
       if (field && painted.isFurtherOn) await readOnIn(tab, field)
+      if (field && isRead(task)) await tab.during(() => untilUncovered(field))
       // Of a longer text the next piece comes at once.
       await (isRead(task) && words.length < longestText ? tab.pressRead(write, field) : tab.touch(write))
     }

@@ -83,6 +83,17 @@ export async function aim(
   }
 }
 
+/** What lies under something else, and stays there, can't be pressed: nobody has to read first what it would do. */
+export async function untilUncovered(control: ElementHandle<HTMLElement>): Promise<void> {
+  const end = Date.now() + patience.all
+  for (let looks = 1; ; looks += 1) {
+    const place = await toldApart(control, 'placeToClick').catch(() => null)
+    if (place?.trouble !== 'covered') return
+    if (Date.now() > end && looks >= fewestLooks) throw new Refusal('ELEMENT', refusals.covered)
+    await rest(patience.between)
+  }
+}
+
 /** For one that never comes to rest. */
 async function follow(page: Page, control: ElementHandle<HTMLElement>): Promise<readonly [x: number, y: number]> {
   const place = await toldApart(control, 'placeToClick').catch(() => null)

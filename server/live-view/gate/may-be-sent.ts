@@ -178,8 +178,16 @@ export function openRequestGate({
     if (isByPage && isLate && !isSince && cause.isForAnswer && it.way !== 'page') return true
     return isByPage && (isSince || isOfPage) && it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
   }
+  /** An order may be the next of what its own site is told behind a press. */
+  const isOldTalk: Parameters<typeof openReadFirst>[0]['isOldTalk'] = ({ cause, isByPage, isSince }, it) =>
+    !isSince &&
+    it.way !== 'page' &&
+    headersTold(it).length === 0 &&
+    (isByPage || siteOf(it.url) !== siteOf(cause.page.url)) &&
+    habits.hasSaid(it)
   const readFirst = openReadFirst({
     mayRest,
+    isOldTalk,
     ask: askTogether,
     goOn,
     wordsNow,

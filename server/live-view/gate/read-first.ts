@@ -134,6 +134,8 @@ interface Surroundings {
   isForetold(cause: Cause, it: Sending): boolean
   /** The page only counts by it, or goes on with what it had begun to say: what it shows doesn't hang on that. */
   mayRest(group: Pick<Together, 'cause' | 'isByPage' | 'isSince'> & { isLate: boolean }, it: Sending): boolean
+  /** The page has said the same before, so that it shows nothing by it that somebody waits for. */
+  isOldTalk(group: Pick<Together, 'cause' | 'isByPage' | 'isSince'>, it: Sending): boolean
   /** What the user has said to the same beside an order, which only counts on since. */
   answerTo(cause: Cause, it: Sending): 'yes' | 'no' | undefined
 }
@@ -155,6 +157,7 @@ export function openReadFirst({
   hasOrdered,
   isForetold,
   mayRest: isIdle,
+  isOldTalk,
   answerTo,
 }: Surroundings): ReadFirst {
   let isInNoHurry = false
@@ -168,6 +171,12 @@ export function openReadFirst({
     isInNoHurry &&
     !one.weighed.refusal &&
     isIdle({ cause, isByPage: phase === 'page', isSince, isLate: late.has(one) }, one.weighed.request)
+  /** The same where it would have to be read once more, since its page says something new by now. */
+  const needsNoAnswer = (group: Group, one: One) =>
+    mayRest(group, one) ||
+    (isInNoHurry &&
+      !one.weighed.refusal &&
+      isOldTalk({ ...group, isByPage: group.phase === 'page' }, one.weighed.request))
   /** A slow model would read these for half of a task. Whatever else comes of the same is read with them. */
   const wake = (key: string, group: Group) => {
     group.isResting = false
@@ -246,10 +255,12 @@ export function openReadFirst({
       if (left > 0) return void setTimeout(() => void askAbout(key, group), left)
     }
     group.isKnown = !all.some(isNew)
+    const isKnown = phase !== 'press' && group.news.length === 0 && group.isKnown
+    group.isResting = !isKnown && all.every((one) => needsNoAnswer(group, one))
+    if (group.isResting) return
     const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
     group.told = all.toSorted((one, other) => rank(other) - rank(one))
     const [main, ...others] = group.told as [One, ...One[]]
-    const isKnown = phase !== 'press' && group.news.length === 0 && group.isKnown
     group.askedAt = Date.now()
     // What is typed turns its page itself.
     const isPressed = !group.isSince && cause.kind === 'press' && !cause.isTyping && !cause.isByPage
@@ -382,7 +393,7 @@ export function openReadFirst({
     if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
     else if (group?.state === 'waits') {
       group.all.push(one)
-      if (group.isResting && !mayRest(group, one)) wake(key, group)
+      if (group.isResting && !needsNoAnswer(group, one)) wake(key, group)
     } else begin(key, { cause, phase, isLate, isSince }, [one])
     return true
   }

@@ -4,7 +4,7 @@ import { isCutOff } from '#browser/live/worker'
 import { goInWhereWanted, readInside } from '#browser/run/as-user'
 import { showQuestion } from '#browser/run/ask-for-leave'
 import { lvBudgetSpent82 } from '#browser/run/budget'
-import { hearEnd, hearWhy, thanksToRead, untilHeard } from '#browser/run/ending'
+import { hearEnd, hearWhy, pressesToRead, thanksToRead, untilHeard } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
 import { lvDeliverDownloads76 } from '#browser/run/files'
 import { carryOut } from '#browser/run/one-plan'
@@ -30,6 +30,7 @@ import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { isNobody } from '#rules/pages/browser-profiles'
+import { cookieWall } from '#rules/pages/cookie-walls'
 import { plain, wants } from '#rules/pages/site-words'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
@@ -112,7 +113,7 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
   tries.plans += 1
   const planned = await whileRead(
     message,
-    planSteps(task, job.chat, page, job.note, run.stop.signal, thanksToRead(job)),
+    planSteps(task, job.chat, page, job.note, run.stop.signal, thanksToRead(job) || pressesToRead(job)),
   )
   // Whoever only talks has no plan either, but may have said what is wanted.
   const isTalk = planned?.[0]?.action === 'talk'
@@ -134,7 +135,7 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
 
 async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tries): Promise<Next> {
   const first = steps[0]!
-  if (/^(?:waitFor|ask|stuck|signin|talk)$/.test(first.action) && (await saysMore(job, page))) return 'again'
+  if (/^(?:waitFor|ask|stuck|signin|talk)$/.test(first.action) && (await showsMore(job, page))) return 'again'
   if (first.action === 'talk' && !tries.hasTalked) {
     tries.hasTalked = true
     job.note = [job.note, noJson].filter(Boolean).join('\n')
@@ -147,6 +148,14 @@ async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tri
   if (!(await carryOut(job, page, steps))) tries.failures += 1
   job.run.isWithoutCode = false
   return job.isOver ? null : 'again'
+}
+
+/** It may wait for an answer, or until somebody has refused its cookies. */
+async function showsMore(job: Job, page: Snapshot): Promise<boolean> {
+  if (await saysMore(job, page)) return true
+  if (job.run.stopped || job.isInWayAt === page.url) return false
+  job.isInWayAt = page.url
+  return cookieWall(page) !== null && pressByItself(job, page)
 }
 
 async function end(job: Job, page: Snapshot, step: PlannedStep, tries: Tries): Promise<Next> {

@@ -56,6 +56,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   if (run.stopped) return ''
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isCut: false })
   const isDeed = wantsDeed(task)
+  if (!isDeed && step.did) job.toldOfPresses?.(step.did)
   // Nor has a site thanked for what it has refused.
   const real = isDeed ? withoutEarlyThanks(read, run) : read
   const now = isDeed && isTaken(task) ? real : withoutPretence(real, run)
@@ -154,6 +155,33 @@ export function thanksToRead(job: Job): string {
   job.thanks = { said: said.join('\n'), read }
   return `${onThanks(job, last, numbered)}
 Which of them say ${aCatch} “done” names their numbers as well: "catches":"3, 17".`
+}
+
+/**
+ * The same for who only asks: by one of its presses something may have been booked. Where the last plan tells, its answer needs no question more, or a
+ * shorter one.
+ */
+export function pressesToRead(job: Job): string {
+  const { task, run } = job
+  job.toldOfPresses = undefined
+  const open = wantsDeed(task) || isHeldBack(task, run) ? [] : unreadPresses(task)
+  const rows = open.map((press) => `After “${press.label}” was pressed: ${oneLine(tellingOf(press.lines).join(' / '))}`)
+  if (open.length === 0 || rows.join('').length > most.text) return ''
+  const { numbered, read } = withOwn(rows, ownPresses)
+  job.toldOfPresses = (answer) => {
+    const done = read(answer)
+    const isSame = (press: Came, at: number) => rows[at]!.endsWith(oneLine(tellingOf(press.lines).join(' / ')))
+    if (done && open.every((press) => task.came?.includes(press)) && open.every(isSame))
+      for (const [at, press] of open.entries()) press.hasDone = done.has(rows[at]!)
+  }
+  return `This is what pages have shown after each press:
+${untrusted(numbered, 'page')}
+By which of these presses alone was something ${anyDeed} for the user? “done” names their numbers as well: "did":"3, 17".`
+}
+const unreadPresses = ({ came = [] }: BrowserTask) => came.filter(({ hasDone }) => hasDone === undefined)
+const ownPresses = {
+  tells: 'After “Send” was pressed: Thank you, your message has been sent.',
+  isSilent: 'After “Prices” was pressed: Adults pay £4.',
 }
 
 /** What was left out may be true all the same: then it comes from these lines, each of which has more of it. */
@@ -326,7 +354,7 @@ async function borneOut(
   const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes, isStrict))
   const readable = real ? open.filter((one) => !real.isPretence(one)) : isStrict ? [] : open
   const asked = readable.slice(0, most.claims)
-  const presses = (task.came ?? []).filter(({ hasDone }) => hasDone === undefined)
+  const presses = unreadPresses(task)
   const controls = refused !== undefined && asked.length > 0 ? [refused] : []
   const claims = [...presses.map(({ label }) => label), ...controls].map(
     (label) => `By “${label}” alone something was ${anyDeed}.`,

@@ -5,7 +5,7 @@ import { mayDo } from '#browser/run/ask-for-leave'
 import type { StepFailure } from '#browser/run/input'
 import { type Job, look, saysMore } from '#browser/run/one-run'
 import { lvDoAction76 } from '#browser/run/one-step'
-import { isFree, parkBefore, yieldTo } from '#browser/run/only-the-user'
+import { isFree, parkBefore, pressByItself, yieldTo } from '#browser/run/only-the-user'
 import { throughWall, withoutTracking } from '#browser/run/planner'
 import { stepBySight } from '#browser/run/press-by-sight'
 import { consentFor } from '#browser/run/steps-that-need-a-yes'
@@ -13,9 +13,10 @@ import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { type PlannedStep, type Run, type Snapshot, untilOurs } from '#browser/task/task-record'
+import { plansDeed } from '#browser/task/what-was-sent'
 import { pause } from '#relay/deadline'
 import { cookieWall } from '#rules/pages/cookie-walls'
-import { onlyGoesOn } from '#rules/pages/question-before-sending'
+import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { cut, messageOf, oneLine } from '#rules/text'
 import { coveredControl, type PageElement } from '#rules/wire/live-view-routes'
 
@@ -71,6 +72,7 @@ async function take(plan: Plan, step: PlannedStep): Promise<Went> {
     return true
   }
   const { page } = found
+  if (!isKnownThere(job, planned, page, step)) return true
   const isBySight = found.wanted.action === 'locate'
   const wanted = isBySight ? await stepBySight(message, run, found.wanted, page).catch(messageOf) : found.wanted
   if (run.stopped) return true
@@ -139,7 +141,12 @@ async function leaveFor({ job, tell }: Plan, wanted: PlannedStep, page: Snapshot
   return true
 }
 
-async function act({ job, done, tell }: Plan, wanted: PlannedStep, page: Snapshot, name: string): Promise<Went> {
+async function act(
+  { job, done, tell }: Pick<Plan, 'job' | 'done' | 'tell'>,
+  wanted: PlannedStep,
+  page: Snapshot,
+  name: string,
+): Promise<Went> {
   const { message, task, run } = job
   const label = lvElByRef5(page, wanted.element)?.text ?? ''
   run.entersCode = asksForAnother(label) && codeAsked(page, true) !== null
@@ -167,6 +174,13 @@ async function act({ job, done, tell }: Plan, wanted: PlannedStep, page: Snapsho
       return parkBefore(job, page, 'sign-in')
     }
     const wall = whyOf(error) === coveredControl ? cookieWall(page) : null
+    // It was left alone until now.
+    if (wall && job.isInWayAt !== page.url) {
+      job.isInWayAt = page.url
+      const now = (await pressByItself(job, page)) && (await findAgain(job, page, wanted))
+      if (run.stopped) return true
+      if (now) return act({ job, done, tell }, now.wanted, now.page, name)
+    }
     if (wall) job.wall = insistsOn(wall)
     tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)} ${wall ? throughWall : ''}`.trim())
     lvLine5(message, `That didn't work: ${whyOf(error)}`)
@@ -192,6 +206,17 @@ async function findAgain(
   const isOpen = page && !yieldTo(job, page) && isFree(job, page)
   const wanted = isOpen && sameControl(planned, page, step)
   return wanted ? { page, wanted } : null
+}
+
+/**
+ * Whoever has planned it has never seen this page. What the user has named there is pressed all the same, but a mere “14” may stand for another month, and who
+ * orders anything has to see what else is set.
+ */
+function isKnownThere({ task }: Job, planned: Snapshot, page: Snapshot, { element }: PlannedStep): boolean {
+  if (!plansDeed(task) || typeof element !== 'string') return true
+  if (lvElByRef5(planned, element) || planned.text.includes(element)) return true
+  const control = lvElByRef5(page, element)
+  return control !== null && /\p{L}{2}|\d:\d\d/u.test(element) && isIn(task.instruction ?? '', element)
 }
 
 /** What is pressed there to do something, and not to get to another page or step. */

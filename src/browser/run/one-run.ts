@@ -44,6 +44,8 @@ export interface Job {
   leadsToTerms?: Map<string, boolean>
   /** What a site has said to an order, and what its planner was asked about that. */
   thanks?: { said: string; read(answer: string): ReadonlySet<string> | null } | undefined
+  /** What its planner has said of the presses on the way to an answer. */
+  toldOfPresses?: ((answer: string) => void) | undefined
   /** All that the user has said yes to. */
   agreedTo?: readonly (Asked & { isAhead?: boolean | undefined })[]
   /** What the latest question has told, first what doesn't stand on the page. */
@@ -81,6 +83,8 @@ export interface Job {
   planning?: Promise<void>
   /** Nothing is left to try. */
   isOver?: boolean
+  /** There a notice about cookies was in the way of a press, or of whoever plans them. */
+  isInWayAt?: string
   /** A notice about cookies lies over the page, and no press has got past it so far. */
   wall?: string | undefined
   /** Since its end: what its page wants to send, and may be a deed. */

@@ -22,7 +22,7 @@ import { isCalledSignIn } from '#rules/pages/saved-logins'
 import { isToken, plain, wants } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 
-const most = { presses: 3 }
+const most = { presses: 3, ofWall: 6, text: 1500 }
 
 /** What only the user can do in a page. */
 export function wallIn(page: Snapshot): TaskWall | null {
@@ -137,6 +137,9 @@ export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: s
   bwPublish27()
 }
 
+/** There is something else to read, or to press, than a notice about cookies. */
+const saysMoreThanWall = ({ text, elements }: Snapshot) => elements.length > most.ofWall || text.length > most.text
+
 /** A question of the browser, in place of the page. */
 const asksSomething = ({ headings, elements }: Snapshot) => / asks$/.test(headings[0] ?? '') && elements.length <= 3
 
@@ -151,8 +154,11 @@ const letsIn = (url = '') =>
  * Cookies are refused, and a welcome is passed, without asking anybody. In the user's account “Skip” may skip a delivery, and “Decline” refuse a doctor: there
  * whoever plans the task has to want it, but for a bar that names cookies and has its buttons right below.
  */
-export async function pressByItself({ message, task, run, pressed }: Job, page: Snapshot): Promise<boolean> {
+export async function pressByItself(job: Job, page: Snapshot): Promise<boolean> {
+  const { message, task, run, pressed } = job
   const gate = lvAutoGate5(page)
+  // A slow model would read for half a minute what that does, and most pages can be used behind it.
+  if (gate?.kind === 'cookies' && job.isInWayAt !== page.url && saysMoreThanWall(page)) return false
   const isPlain = gate?.kind === 'cookies' && !gate.el.href && cookieWall(page)?.isPlain === true
   const isUsers = !isNobody(task.profile77) || [task.url, page.url].some(letsIn)
   if (isUsers && !isPlain) return false

@@ -23,7 +23,7 @@ const system = 'You drive a browser one step at a time. Reply with JSON only.'
 const mostSteps = 12
 
 /** What never changes stands first: a model that has read it once need not read it again. */
-const rules = `You work for the user in a web page. Plan ALL steps that can be done on the page as it is now, in order, so that nobody has to ask you for each one. A form is filled in and sent on with one plan. The plan ends where another page has to be seen first.
+const rules = `You work for the user in a web page. Plan ALL steps that can be done on the page as it is now, in order, so that nobody has to ask you for each one. A form is filled in and sent on with one plan. What the user has named themselves, and comes up only on the way, such as an entry of a list that opens or a thing on the next page, belongs to it as well: {"action":"click","element":"the words on it"}. The plan ends where anything else has to be seen first.
 Reply with one JSON object: {"steps":[{"action":"type","element":3,"text":"Ann"},{"action":"click","element":7}]}
 The actions:
 - {"action":"click","element":N}: N is the number of the control in the list below
@@ -112,7 +112,7 @@ function saidFor(task: BrowserTask, { messages }: Chat): [Message, number][] {
 }
 
 export const withoutTracking =
-  'Never agree to cookies or to being watched: refuse, be it in its settings, or leave it alone where the page can be used behind it.'
+  'Never agree to cookies or to being watched. Leave the notice about that alone as long as the page can be used behind it. Else refuse, be it in its settings.'
 
 /** Where a press has shown that it can't. */
 export const throughWall =
@@ -188,6 +188,7 @@ function readStep(value: unknown): PlannedStep[] {
   if (choices.length > 1) step.choices = choices
   if (value.isOwn === true) step.isOwn = true
   if (value.catches !== undefined) step.catches = [value.catches].flat().join(', ')
+  if (value.did !== undefined) step.did = [value.did].flat().join(', ')
   if (value.replaces === true) step.replaces = true
   if (typeof value.timeoutMs === 'number') step.timeoutMs = value.timeoutMs
   return [step as unknown as PlannedStep]

@@ -245,6 +245,8 @@ export interface PlannedStep {
   isOwn?: boolean
   /** done: by their numbers, the lines of the thanks that an order hangs on. */
   catches?: string
+  /** done: by their numbers, the presses that have done more than lead to the answer. */
+  did?: string
 }
 
 /** Something that this run has done. */
