@@ -110,6 +110,7 @@ export const acts: Readonly<Record<string, Act>> = {
         const isList = isRead(task) && (await toldApart(control, 'isList')) === true
         return { control, isList, painted: await paintedAt(task, control), label, form: known?.form, ...seen }
       })
+      if (isRead(task) && !painted.isFurtherOn) await untilUncovered(control)
       await tab.drive(pressOf(task, { ...told, ...painted }), () => centreOf(control))
       // A list only opens, and what is chosen there is pressed in its turn.
       if (!isRead(task) || isList) {
@@ -118,7 +119,6 @@ export const acts: Readonly<Record<string, Act>> = {
       }
       // Some comes only as one reads on.
       if (painted.isFurtherOn) await readOnIn(tab, control)
-      await tab.during(() => untilUncovered(control))
       let read: Shown | undefined
       let left = mostReadings
       // What stands there once the mouse is on it has to be what somebody has read.
@@ -184,6 +184,7 @@ export const acts: Readonly<Record<string, Act>> = {
         painted: await paintedAt(task, field),
       }
     })
+    if (field && isRead(task) && !painted.isFurtherOn) await untilUncovered(field)
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
     await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // Whoever is typing sees each letter at once.
@@ -203,7 +204,6 @@ export const acts: Readonly<Record<string, Act>> = {
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       }
       if (field && painted.isFurtherOn) await readOnIn(tab, field)
-      if (field && isRead(task)) await tab.during(() => untilUncovered(field))
       // Of a longer text the next piece comes at once.
       await (isRead(task) && words.length < longestText ? tab.pressRead(write, field) : tab.touch(write))
     }

@@ -87,7 +87,7 @@ export async function aim(
 export async function untilUncovered(control: ElementHandle<HTMLElement>): Promise<void> {
   const end = Date.now() + patience.all
   for (let looks = 1; ; looks += 1) {
-    const place = await toldApart(control, 'placeToClick').catch(() => null)
+    const place = await inTime(toldApart(control, 'placeToClick'), patience.all)
     if (place?.trouble !== 'covered') return
     if (Date.now() > end && looks >= fewestLooks) throw new Refusal('ELEMENT', refusals.covered)
     await rest(patience.between)

@@ -167,6 +167,9 @@ export function openRequestGate({
    * is, as whoever counts visits does. What is fetched may be all that comes of a press.
    */
   const mayRest: Parameters<typeof openReadFirst>[0]['mayRest'] = ({ cause, isByPage, isSince, isLate }, it) => {
+    // Somebody has read what refusing them does, and its site may as well not hear of it.
+    if (/^(?:read|seen)$/.test(cause.isForeseen ?? '') && !isByPage && it.way !== 'page' && isAboutCookies(cause))
+      return true
     // A basket may be ordered by leaving the page.
     const hasOrdered = departures.hasOrdered(cause.at) || (it.way === 'beacon' && departures.hasDeeds())
     // A counter that hears of each press takes no order, as long as anything else may have done so.
@@ -180,11 +183,7 @@ export function openRequestGate({
   }
   /** An order may be the next of what its own site is told behind a press. */
   const isOldTalk: Parameters<typeof openReadFirst>[0]['isOldTalk'] = ({ cause, isByPage, isSince }, it) =>
-    !isSince &&
-    it.way !== 'page' &&
-    headersTold(it).length === 0 &&
-    (isByPage || siteOf(it.url) !== siteOf(cause.page.url)) &&
-    habits.hasSaid(it)
+    !isSince && it.way !== 'page' && (isByPage || siteOf(it.url) !== siteOf(cause.page.url)) && habits.hasSaid(it)
   const readFirst = openReadFirst({
     mayRest,
     isOldTalk,

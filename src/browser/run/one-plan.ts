@@ -174,15 +174,13 @@ async function act(
       return parkBefore(job, page, 'sign-in')
     }
     const wall = whyOf(error) === coveredControl ? cookieWall(page) : null
-    // It was left alone until now.
-    if (wall && job.isInWayAt !== page.url) {
-      job.isInWayAt = page.url
-      const now = (await pressByItself(job, page)) && (await findAgain(job, page, wanted))
-      if (run.stopped) return true
-      if (now) return act({ job, done, tell }, now.wanted, now.page, name)
-    }
-    if (wall) job.wall = insistsOn(wall)
-    tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)} ${wall ? throughWall : ''}`.trim())
+    const now = wall?.refusal && (await refuse(job, page, wanted, wall.refusal))
+    if (run.stopped) return true
+    if (now) return act({ job, done, tell }, now.wanted, now.page, name)
+    // Where nobody can refuse it yet, something else lies over both.
+    const isInsisting = wall !== null && (!wall.refusal || isRefused(job, page, wall.refusal))
+    if (isInsisting) job.wall = insistsOn(wall)
+    tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)} ${isInsisting ? throughWall : ''}`.trim())
     lvLine5(message, `That didn't work: ${whyOf(error)}`)
     return false
   } finally {
@@ -190,6 +188,15 @@ async function act(
   }
 }
 
+/** A notice about cookies was left alone until it is in the way of a step. Gives that step as it can be done then. */
+async function refuse(job: Job, page: Snapshot, step: PlannedStep, refusal: PageElement): ReturnType<typeof findAgain> {
+  job.isInWayAt = page.url
+  // It may only go once its site has heard of that.
+  const hasGone = isRefused(job, page, refusal) && (await saysMore(job, page))
+  return hasGone || (await pressByItself(job, page)) ? findAgain(job, page, step) : null
+}
+
+const isRefused = ({ pressed }: Job, { url }: Snapshot, { text }: PageElement) => pressed.has(`${url} ${text}`)
 const insistsOn = (wall: ReturnType<typeof cookieWall>) =>
   `The site lets you on only with its cookies${wall?.price ? `, or for ${wall.price}` : ''}.`
 

@@ -1,3 +1,4 @@
+import { whyOf } from '#browser/live/worker'
 import { offerSavedLogin } from '#browser/logins/known'
 import { isSentence } from '#browser/run/also-agreed'
 import { showButtons, showQuestion } from '#browser/run/ask-for-leave'
@@ -21,6 +22,7 @@ import { cookieWall } from '#rules/pages/cookie-walls'
 import { isCalledSignIn } from '#rules/pages/saved-logins'
 import { isToken, plain, wants } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
+import { coveredControl } from '#rules/wire/live-view-routes'
 
 const most = { presses: 3, ofWall: 6, text: 1500 }
 
@@ -171,12 +173,14 @@ export async function pressByItself(job: Job, page: Snapshot): Promise<boolean> 
   if (!button || count >= most.presses || times >= 2 || task.declined?.includes(button.text)) return false
   const step: PlannedStep = { action: 'click', element: button.i }
   if (consentFor(page, step, task)) return false
-  pressed.set(screen, times + 1)
   try {
     const line = await lvDoAction76(task, step, { message, run, page })
     lvLine5(message, line)
-  } catch {
+  } catch (error) {
+    // Something that has come up over it goes first.
+    if (whyOf(error) !== coveredControl) pressed.set(screen, times + 1)
     return false
   }
+  pressed.set(screen, times + 1)
   return true
 }
