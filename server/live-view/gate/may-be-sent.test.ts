@@ -147,6 +147,25 @@ test('for who only wants to know something, what a page sends seconds after it h
   expect([out, gate.held().length]).toEqual([[], 1])
 })
 
+test('what a page has said before waits, where it would have to be read anew only since its page says something else', async () => {
+  let text = 'Lamps'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  gate.letRest(true)
+  gate.begin(press('a.example', { kind: 'open', hasReader: true, filled: [] }))
+  gate.arrive()
+  send('/visitors', '{"visitor":"ann","times":1}')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'look')
+  text = 'Lamps\nWhoever stays here has bought one.'
+  send('/visitors', '{"visitor":"ann","times":5}')
+  await gathered()
+  expect([out.length, gate.held(), gate.resting().length]).toEqual([1, [], 1])
+  // Something else is read at once, and then with that.
+  send('/lamps', '{"of":"ann"}')
+  await gathered()
+  expect([out.length, gate.held().length]).toEqual([1, 1])
+})
+
 test('on a busy computer a press may take seconds to ask its site for what it shows: that is read at once', async () => {
   gate.letRest(true)
   begin('Details', { ...read, isForAnswer: true })

@@ -42,7 +42,7 @@ export function lvTaskNeedsResult10(instruction: string): boolean {
 
 /** In each language by which we know what an order looks like. “Why don't you book it?” and “How about a table at eight?” ask for no fact. */
 const asksFact =
-  /^(?:how (?:much|many|long|late|far|old|cold|warm|hot|big|large|small|high|tall|deep|heavy|fast)|when|where|which|what (?:does|do|did|is|are|was|were|time)|wann|wo|wie (?:viele?|lange|spät|hoch|teuer|weit|alt)|was (?:kostet|kosten|steht|ist)|welche[rsnm]?|combien|quand|où|(?:à )?quelle?s?|quant[oaie]|quando|dove|(?:a )?che ora|qual[ei]?|cuánt[oa]s?|cuándo|dónde|(?:a )?qué horas?|cuál(?:es)?|quant[oa]s?|onde|que horas|qua(?:l|is)|hoe (?:laat|lang|ver|duur)|hoeveel|wanneer|waar|wat kost|hvornår|hvor|hvad koster|når|hva koster|när|var|hur (?:mycket|många|länge)|vad kostar)(?!\p{L})/iu
+  /^(?:how (?:much|many|long|late|far|old|cold|warm|hot|big|large|small|high|tall|deep|heavy|fast)|when|where|which|(?:is|are) there|(?:is|are|does|has) (?:the|my|it)|what (?:does|do|did|is|are|was|were|time)|wann|wo|(?:ist|sind|hat|haben) (?:der|die|das|meine?)|wie (?:viele?|lange|spät|hoch|teuer|weit|alt)|was (?:kostet|kosten|steht|ist)|welche[rsnm]?|combien|quand|y a-t-il|où|(?:à )?quelle?s?|quant[oaie]|quando|dove|(?:a )?che ora|qual[ei]?|cuánt[oa]s?|cuándo|dónde|(?:a )?qué horas?|cuál(?:es)?|quant[oa]s?|onde|que horas|qua(?:l|is)|hoe (?:laat|lang|ver|duur)|hoeveel|wanneer|waar|wat kost|hvornår|hvor|hvad koster|når|hva koster|när|var|hur (?:mycket|många|länge)|vad kostar)(?!\p{L})/iu
 
 /**
  * “What does X cost there?”, and nothing else: then nobody has to ask what is to be different afterwards. Where anything more is said, or in a
