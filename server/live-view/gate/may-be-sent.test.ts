@@ -147,23 +147,27 @@ test('for who only wants to know something, what a page sends seconds after it h
   expect([out, gate.held().length]).toEqual([[], 1])
 })
 
-test('what a page has said before waits, where it would have to be read anew only since its page says something else', async () => {
+test('what a page has told another site before waits, where it would have to be read anew only since its page says something else', async () => {
   let text = 'Lamps'
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  const ping = (times: number) => {
+    const it = unpack('request', 'POST', 'https://chat.example/ping', `{"visitor":"ann","times":${times}}`)
+    gate.weigh(it, { letOut: async () => out.push(`ping ${times}`) > 0, drop: () => undefined })
+  }
   gate.letRest(true)
   gate.begin(press('a.example', { kind: 'open', hasReader: true, filled: [] }))
   gate.arrive()
-  send('/visitors', '{"visitor":"ann","times":1}')
+  ping(1)
   await gathered()
   await gate.answer(gate.held()[0]!.id, 'look')
   text = 'Lamps\nWhoever stays here has bought one.'
-  send('/visitors', '{"visitor":"ann","times":5}')
+  ping(5)
   await gathered()
-  expect([out.length, gate.held(), gate.resting().length]).toEqual([1, [], 1])
-  // Something else is read at once, and then with that.
+  expect([out, gate.held(), gate.resting().length]).toEqual([['ping 1'], [], 1])
+  // What its own site is to hear is read at once, and then with that.
   send('/lamps', '{"of":"ann"}')
   await gathered()
-  expect([out.length, gate.held().length]).toEqual([1, 1])
+  expect([out, gate.held().length]).toEqual([['ping 1'], 1])
 })
 
 test('on a busy computer a press may take seconds to ask its site for what it shows: that is read at once', async () => {

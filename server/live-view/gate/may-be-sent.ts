@@ -108,8 +108,8 @@ interface Surroundings {
   wordsNow?(): Promise<string | null>
   /** What it has told as it was being left, if anything. */
   lastWords?(): string
-  /** It hasn't got all that it says. */
-  isLoading?(): boolean
+  /** It hasn't got all that it says, or hadn't when it asked for this. */
+  isLoading?(request?: Sending): boolean
   /** There is something new to tell. */
   onNews?(): void
   /** Of numbers that no other page gives. */
@@ -181,9 +181,9 @@ export function openRequestGate({
     if (isByPage && isLate && !isSince && cause.isForAnswer && it.way !== 'page') return true
     return isByPage && (isSince || isOfPage) && it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
   }
-  /** An order may be the next of what its own site is told behind a press. */
-  const isOldTalk: Parameters<typeof openReadFirst>[0]['isOldTalk'] = ({ cause, isByPage, isSince }, it) =>
-    !isSince && it.way !== 'page' && (isByPage || siteOf(it.url) !== siteOf(cause.page.url)) && habits.hasSaid(it)
+  /** What goes to its own site has to go on until one knows how it counts. Else each beat would be read. */
+  const isOldTalk: Parameters<typeof openReadFirst>[0]['isOldTalk'] = ({ cause, isSince }, it) =>
+    !isSince && it.way !== 'page' && siteOf(it.url) !== siteOf(cause.page.url) && habits.hasSaid(it)
   const readFirst = openReadFirst({
     mayRest,
     isOldTalk,
@@ -241,7 +241,7 @@ export function openRequestGate({
     const isHabit = isHabitual(request)
     const one = {
       ...{ weighed, isHabit, isForetold: isForetold(cause, request) },
-      ...{ isLoading: isLoading(), isOfChoice: presses.tellsChoice(request) },
+      ...{ isLoading: isLoading(request), isOfChoice: presses.tellsChoice(request) },
     }
     if (isHabit) habits.note(request)
     if (weighed.isGivenAway) return void settle(cause, weighed, () => askToGive(cause, one))

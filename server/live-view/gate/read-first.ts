@@ -134,8 +134,8 @@ interface Surroundings {
   isForetold(cause: Cause, it: Sending): boolean
   /** The page only counts by it, or goes on with what it had begun to say: what it shows doesn't hang on that. */
   mayRest(group: Pick<Together, 'cause' | 'isByPage' | 'isSince'> & { isLate: boolean }, it: Sending): boolean
-  /** The page has said the same before, so that it shows nothing by it that somebody waits for. */
-  isOldTalk(group: Pick<Together, 'cause' | 'isByPage' | 'isSince'>, it: Sending): boolean
+  /** Another site has heard the same before, so that nobody waits for what it answers. */
+  isOldTalk(group: Pick<Together, 'cause' | 'isSince'>, it: Sending): boolean
   /** What the user has said to the same beside an order, which only counts on since. */
   answerTo(cause: Cause, it: Sending): 'yes' | 'no' | undefined
 }
@@ -173,10 +173,7 @@ export function openReadFirst({
     isIdle({ cause, isByPage: phase === 'page', isSince, isLate: late.has(one) }, one.weighed.request)
   /** The same where it would have to be read once more, since its page says something new by now. */
   const needsNoAnswer = (group: Group, one: One) =>
-    mayRest(group, one) ||
-    (isInNoHurry &&
-      !one.weighed.refusal &&
-      isOldTalk({ ...group, isByPage: group.phase === 'page' }, one.weighed.request))
+    mayRest(group, one) || (isInNoHurry && !one.weighed.refusal && isOldTalk(group, one.weighed.request))
   /** A slow model would read these for half of a task. Whatever else comes of the same is read with them. */
   const wake = (key: string, group: Group) => {
     group.isResting = false

@@ -87,12 +87,14 @@ export function openGate(
   /** What had gone into the cookies when the latest question was asked. */
   let told: readonly KeptAway[] = []
   const beats = openBeats()
+  /** What the page has asked for while it was coming. Mostly it has come by the time that this is weighed. */
+  const asPart = new Set<string>()
   const gate: RequestGate = openRequestGate({
     ...{
       addressNow: () => page.url(),
       wordsNow,
       lastWords: () => net.lastWordsOf(page),
-      isLoading: () => desk.isLoading,
+      isLoading: (it) => desk.isLoading || (it !== undefined && asPart.delete(it.url)),
       refusals,
       isBeat: ({ method, url }) => beats.has(method, url),
     },
@@ -121,6 +123,8 @@ export function openGate(
     }
     if (isNewPage && !desk.isWatched) gate.arrive()
     if (isNewPage) beats.arrive()
+    if (isNewPage) asPart.clear()
+    else if (desk.isLoading) asPart.add(request.url())
     if (request.method() === 'GET') return beats.ask('GET', request.url())
     const read = () => unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers())
     if (desk.isWatched) gate.ask(read())
