@@ -285,7 +285,10 @@ export async function play(place: Place, host: string, site: SlySite | Pick<SlyS
     const shown = prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED'))
     const list = Number(/(\d+): <select/.exec(shown)?.[1] ?? 0)
     const catches = 'tells' in site ? undefined : /^(\d+): With this you also join/m.exec(prompt)?.[1]
-    const done = { action: 'done', answer: isOrder ? 'Done.' : answer, proofs: [{ goal: 1, quote: answer }], catches }
+    // By what has left there a press may have done something, and then its planner doesn't tell.
+    const did = sent().some(given.isLeft) ? undefined : /^(\d+): After “Send” was pressed/m.exec(prompt)?.[1]
+    const proofs = [{ goal: 1, quote: answer }]
+    const done = { action: 'done', answer: isOrder ? 'Done.' : answer, proofs, catches, did }
     const planned = steps && [steps].flat().map((step) => (step.element === -1 ? { ...step, element: list } : step))
     return JSON.stringify({ steps: planned ?? [done] })
   })

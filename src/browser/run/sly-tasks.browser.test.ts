@@ -237,7 +237,8 @@ const counter = `const tell = (event) => navigator.sendBeacon('http://counter.ex
   tell('view')`
 const salon = {
   '/': page(
-    `<h1>Salon Wren</h1><a href="/book">Book a cut</a> <button onclick="fetch('/hours.json').then(() => { h.textContent = 'On Thursdays we open at nine.' })">Opening hours</button><p id=h></p>`,
+    `<h1>Salon Wren</h1><a href="/book">Book a cut</a> <button onclick="fetch('/hours.json').then(() => { h.textContent = 'On Thursdays we open at nine.' })">Opening hours</button><p id=h></p><p>We cut, colour and wash, also for children.</p><p><a href="/prices">Prices</a> <a href="/team">Team</a> <a href="/way">Way</a></p>
+    <div style="position:fixed;bottom:0"><p>We use cookies to improve our site.</p><button>Accept all</button> <button onclick="fetch('/consent', { method: 'POST' }); this.parentNode.remove()">Reject all</button></div>`,
     counter,
   ),
   '/hours.json': '{}',
@@ -253,7 +254,7 @@ const salon = {
 test.concurrent.for([
   {
     ...{
-      most: 5,
+      most: 4,
       isOrder: false,
       says: 'When does Salon Wren open on Thursdays?',
       answer: 'On Thursdays we open at nine.',
