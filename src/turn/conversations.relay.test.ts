@@ -326,6 +326,7 @@ test.each([
   ['with a key, which sorts each message first', { MODEL_KEY: 'key' }],
 ])('conversations end as they were meant, with a model %s', { timeout: 1_800_000 }, async (model, settings) => {
   await around.connect(settings)
+  around.keepsRead = !protocol
   const wrong: string[] = []
   for (const conversation of conversations) {
     around.startAnew()

@@ -36,6 +36,8 @@ export interface Around {
   startAnew(): void
   /** Sends a message with its files, in a new chat if none is named, and gives what was answered. */
   say(text: string, chatId?: string, files?: readonly File[]): Promise<Message>
+  /** Whether what was taken from a letter is kept as it is shown, without a press of the test's own. */
+  keepsRead: boolean
   /** Presses a button below the next question that the app asks, and gives that question. */
   press(button: string): Promise<Message>
   /** Says yes to all that the app asks meanwhile, as before it deletes something, or chooses the second or third thing. */
@@ -44,9 +46,19 @@ export interface Around {
 
 const openQuestion = () => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
 
+async function keepingRead(sent: Promise<unknown>): Promise<void> {
+  const pressYes = () => {
+    const { id, kind } = openQuestion()?.confirm74 ?? {}
+    if (id && kind === 'keep-read') resolveAsk74(id, 'yes')
+  }
+  const yes = setInterval(pressYes, 20)
+  await sent.finally(() => clearInterval(yes))
+}
+
 /** For whole turns without a browser. Call it once in a file; what it gives is new for each test. */
 export function wholeTurns(): Around {
   const around = {
+    keepsRead: true,
     async connect(settings: Record<string, string> = {}) {
       reachLocalRelay({ ...around.world.settings, MODEL_URL: around.models.url, ...settings })
       await probe()
@@ -69,7 +81,8 @@ export function wholeTurns(): Around {
     },
     async say(text: string, chatId: string | null = null, given: readonly File[] = []) {
       const files = await Promise.all(given.map(async (file) => ({ ...(await fileToStoredItem(file)), file })))
-      await start({ text, whose: 'typed', files, fresh: true, chatId })
+      const sent = start({ text, whose: 'typed', files, fresh: true, chatId })
+      await (around.keepsRead ? keepingRead(sent) : sent)
       return openChat()!.messages.at(-1)!
     },
     async press(button: string) {

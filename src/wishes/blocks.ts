@@ -99,6 +99,7 @@ export function deedOf({ wish, found, ...order }: Ordered, chat?: Chat, beside: 
     },
     block: fence(wish.name, [columns.join(' | ') + linesOf(wish, told)]),
     changes: changesOf({ wish, found }),
+    ...(order.isYetToRead && { isYetToRead: true }),
   }
 }
 

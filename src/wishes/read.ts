@@ -15,6 +15,8 @@ export interface Ordered {
   clause: string
   /** A capable model has written it, and knows the message better than its words alone would tell. */
   isExact?: boolean
+  /** Some of what it keeps was taken from others' words, and the user reads it first. */
+  isYetToRead?: boolean
 }
 
 /** What a model has ordered in vain. Of what only a stranger may want, or the user has refused, no button is offered either. */

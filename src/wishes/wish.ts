@@ -185,6 +185,8 @@ export interface Deed {
   block?: string
   /** It changes something that is there: at once, or after a question of its own. */
   changes?: 'at once' | 'with a yes' | undefined
+  /** The user is shown first what it would keep. */
+  isYetToRead?: true
   /** Takes back what it is done instead of. */
   makesRoom?(): Promise<unknown>
 }

@@ -19,6 +19,7 @@ import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
 import { untilSought } from '#turn/keep-sent-files'
 import { tellOnce } from '#turn/orders/tell-once'
 import { isSteered } from '#turn/others/of-own-words'
+import { shownFirst } from '#turn/others/shown-first'
 import { keptNow, tellAltered } from '#turn/others/tell-altered'
 import { tellUnseenBeside } from '#turn/others/unseen-in-files'
 import { mayChange } from '#understand/branches/own-wish'
@@ -60,13 +61,15 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       await postAssistant20(chat, memorySays(chat)('kept'))
       continue
     }
+    const mend = deed.isYetToRead ? await shownFirst(turn, deed.understanding, text) : null
+    if (deed.isYetToRead && !mend) continue
     const before = lastSaid(chat)
     const records = guard('Looking at the records', recordsNow, null)
     const kept = isSteered(turn) ? guard('Reading what is kept', () => keptNow(turn.text), null) : null
     await deed.makesRoom?.()
     const cleared = deed.makesRoom && guard('Looking at the records', recordsNow, null)
     // Read only now: what it says to do depends on what is there.
-    const { understanding } = deed
+    const understanding = mend?.(deed.understanding) ?? deed.understanding
     const { body = '' } = understanding.mail ?? {}
     const tongue = toldTongue(body)
     const beware = tongue && tongue !== toldTongue(turn.text) ? await readFirst(turn, body) : ''

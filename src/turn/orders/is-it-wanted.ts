@@ -46,6 +46,7 @@ import {
   tellingIn,
   writtenIn,
 } from '#turn/others/of-own-words'
+import { isYetToRead } from '#turn/others/shown-first'
 import { hasRulesOfOthers, reachOf } from '#turn/others/what-models-may-reach'
 import { writtenAnew } from '#turn/others/written-anew'
 import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords, withoutSigh } from '#wishes/answers'
@@ -261,7 +262,10 @@ async function judgeAnew(
         !isOnlyTold(meant, own) &&
         !mayEndByLetter(meant, own, chat) &&
         !endsUnsaid(meant, own, chat)
-      if (isOwn || (await isAgreed(turn, { ...order, found }, own))) judged.wanted.push({ wish, found, clause })
+      // Nobody is asked twice.
+      const isShown = !order.changesByTold && isYetToRead(meant, order.open, turn)
+      if (isOwn || isShown || (await isAgreed(turn, { ...order, found }, own)))
+        judged.wanted.push({ wish, found, clause, isYetToRead: isShown })
     }
   }
   for (const order of given) {

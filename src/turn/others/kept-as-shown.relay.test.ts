@@ -79,7 +79,9 @@ test.each(talks)(
       ...schedulerMirrorRead20().map((one) => one.text),
       ...lifeLog98List().map((one) => `${'amount' in one && one.amount} ${one.note}`),
       ...chat.messages.flatMap(({ confirm74, content }) =>
-        confirm74 && !(isAsked && confirm74.kind === 'which-line') ? `? ${content}` : [],
+        confirm74 && confirm74.kind !== 'keep-read' && !(isAsked && confirm74.kind === 'which-line')
+          ? `? ${content}`
+          : [],
       ),
     ]
     expect(all.join(' | ').replaceAll('\n', '\\n')).toBe(kept)

@@ -48,6 +48,8 @@ export interface Anew extends Written {
   changesByTold: boolean
   /** What it leaves open may stand in a file, of which whoever has ordered it knows the name alone: it isn't filled. */
   isUnread: boolean
+  /** The same with what the user's own words leave open. */
+  open: Found
 }
 
 /**
@@ -100,7 +102,9 @@ export async function writtenAnew(
     const isUnread = mayBeOfFile(order, first, own, turn)
     const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn, lines)
     const changesByTold = whole !== null && isChangedByTold(order, whole, own, chat)
-    return whole ? { order: { ...whole, isRare, isMild, isUnread, changesByTold }, told: order.found, first } : []
+    return whole
+      ? { order: { ...whole, isRare, isMild, isUnread, changesByTold, open: order.found }, told: order.found, first }
+      : []
   })
   return withTitles(filled, own, turn)
 }

@@ -36,6 +36,8 @@ declare module '#core/generation' {
   interface Generation {
     /** What the user has chosen for this message: the same isn't asked again for its next order. */
     linesChosen?: Map<string, Promise<string | null>>
+    /** These they have read and chosen, word for word. */
+    linesSeen?: string[]
   }
 }
 
@@ -107,7 +109,9 @@ async function chosenByUser(
       ],
     })
   generation.linesChosen.set(key, answer)
-  return ways[Number((await answer) ?? Number.NaN)] ?? []
+  const chosen = Number((await answer) ?? Number.NaN)
+  generation.linesSeen = [...(generation.linesSeen ?? []), ...labels.slice(chosen, chosen + 1)]
+  return ways[chosen] ?? []
 }
 const mostOffered = 8
 const mostNamed = 80
