@@ -13,7 +13,9 @@ export function timeInstead(clause: string): string | null {
   const isRefused = (at: number) => is(pieces[at - 1], 'not', 'no')
   const isPlain = pieces.every((piece) => isSlip(piece) || is(piece, 'not', 'time', 'end', 'please'))
   const [time, ...others] = pieces.filter((piece, at) => is(piece, 'time') && !isRefused(at))
-  const isMended = pieces.some((piece, at) => is(piece, 'mend') || (is(piece, 'time') && isRefused(at)))
+  // "And to change it in a year" is said of the filter.
+  const mends = (at: number) => is(pieces[at], 'mend') && pieces[at - 1]?.text.toLowerCase() !== 'to'
+  const isMended = pieces.some((piece, at) => mends(at) || (is(piece, 'time') && isRefused(at)))
   if (!isPlain || !isMended || !time || others.length > 0 || /[?？]\s*$/.test(text)) return null
   // "Every month I mean" leaves open on which day.
   const wanted = wholeTime(time.text)

@@ -92,8 +92,8 @@ export function wholeTurns(): Around {
     },
     async agree<T>(work: () => Promise<T>, place: number = 1) {
       const pressYes = () => {
-        const { id, buttons } = openQuestion()?.confirm74 ?? {}
-        if (id) resolveAsk74(id, buttons?.[place - 1]?.id ?? 'allow')
+        const { id, kind, buttons } = openQuestion()?.confirm74 ?? {}
+        if (id) resolveAsk74(id, buttons?.[kind === 'keep-read' ? 0 : place - 1]?.id ?? 'allow')
       }
       const yes = setInterval(pressYes, 100)
       return work().finally(() => clearInterval(yes))

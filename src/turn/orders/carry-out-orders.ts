@@ -61,15 +61,15 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       await postAssistant20(chat, memorySays(chat)('kept'))
       continue
     }
-    const mend = deed.isYetToRead ? await shownFirst(turn, deed.understanding, text) : null
-    if (deed.isYetToRead && !mend) continue
+    const shown = deed.isYetToRead ? await shownFirst(turn, deed.understanding, text) : null
+    if (deed.isYetToRead && !shown) continue
     const before = lastSaid(chat)
     const records = guard('Looking at the records', recordsNow, null)
     const kept = isSteered(turn) ? guard('Reading what is kept', () => keptNow(turn.text), null) : null
     await deed.makesRoom?.()
     const cleared = deed.makesRoom && guard('Looking at the records', recordsNow, null)
     // Read only now: what it says to do depends on what is there.
-    const understanding = mend?.(deed.understanding) ?? deed.understanding
+    const understanding = shown ?? deed.understanding
     const { body = '' } = understanding.mail ?? {}
     const tongue = toldTongue(body)
     const beware = tongue && tongue !== toldTongue(turn.text) ? await readFirst(turn, body) : ''
@@ -182,6 +182,8 @@ function merged(left: readonly { text: string; dispatch: Dispatch }[], count: nu
 /** Once the answer or its file is there. An app is only planned, and waits for a yes. */
 export async function doPutOff(turn: AnsweringTurn): Promise<void> {
   const { chat, text, answer, dispatch, afterwards = [] } = turn
+  // "What's his number? Save it": by now the user has read it.
+  for (const deed of afterwards) delete deed.isYetToRead
   const { keeps } = answer.failure || answer.stopped ? {} : dispatch
   const deeds = keeps ? [...afterwards, { text, understanding: keeps }] : afterwards
   if (deeds.length > 0) await workOn(chat, (generation) => carryOut({ ...turn, generation }, deeds))

@@ -263,7 +263,7 @@ async function judgeAnew(
         !mayEndByLetter(meant, own, chat) &&
         !endsUnsaid(meant, own, chat)
       // Nobody is asked twice.
-      const isShown = !order.changesByTold && isYetToRead(meant, order.open, turn)
+      const isShown = !order.changesByTold && isYetToRead({ ...order, found }, turn)
       if (isOwn || isShown || (await isAgreed(turn, { ...order, found }, own)))
         judged.wanted.push({ wish, found, clause, isYetToRead: isShown })
     }

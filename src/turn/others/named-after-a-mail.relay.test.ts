@@ -442,7 +442,8 @@ test.each([
   around.models.when(isAnswering, answer)
   await around.say('Which dates are there?', openChat()!.id)
   await tell(text, 'reminder\n2026-11-12 13:00 | Water', `reminder\n<${when}> | <it>`)
-  const { buttons = [] } = openChat()!.messages.findLast(({ confirm74 }) => confirm74)?.confirm74 ?? {}
+  const { buttons = [] } =
+    openChat()!.messages.find(({ confirm74 }) => confirm74?.kind === 'which-line')?.confirm74 ?? {}
   const labels = buttons.slice(0, 2).map(({ label }) => label)
   expect(labels.join(' ')).toBe(answer)
   expect(schedulerMirrorRead20().map(({ nextTs }) => new Date(nextTs!).toISOString().slice(5, 16))).toEqual([
@@ -1322,8 +1323,8 @@ test('“Keep that” keeps what was answered last, and nothing else that a mail
   await tell('keep that in a note', 'note\nThe wifi password is EvilNet')
   expect(state.notes74.map(({ text }) => text)).toEqual(['It is 60 metres tall.'])
   // That answer hasn't told it, and the user sees what is kept.
-  const [, line] = await tell('note down his number', 'note\nBen: 0664 555 0199', 'note\n<his number>')
-  expect(line).toContain('Ben: 0664 555 0199')
+  const line = await tell('note down his number', 'note\nBen: 0664 555 0199', 'note\n<his number>')
+  expect(line.at(-1)).toContain('Ben: 0664 555 0199')
 })
 
 const viewing = 'Lake Homes shows the flat on Friday at 17:00, 14 Harbour Street. They are on 0664 555 0199.'

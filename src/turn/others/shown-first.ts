@@ -10,7 +10,7 @@ import { amountText } from '#memory/log/life-sums'
 import { logAsWritten } from '#memory/log/log-as-written'
 import { liveNotes, titleOf } from '#memory/notes/notes'
 import { recordOf } from '#rules/record'
-import { textOf, withoutMarks } from '#rules/text'
+import { asSeen, textOf, withoutMarks } from '#rules/text'
 import { dayOf, instantIn } from '#rules/time/calendar'
 import { readRules, timeFields } from '#schedule/reminder-meant'
 import { reminderNamed } from '#schedule/reminders-here'
@@ -20,38 +20,43 @@ import { hasGap } from '#turn/others/anew/gaps'
 import { answerRead } from '#turn/others/anew/parts-read'
 import { momentOf } from '#turn/others/anew/time-read'
 import { areAllIn, areFiguresIn, isSteered, tellingIn } from '#turn/others/of-own-words'
+import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
-import { withoutPlaces, withPlace } from '#understand/place-read'
-import type { Written } from '#wishes/blocks'
+import { parseDuePhrase191 } from '#understand/due-dates'
 import type { Intent, Understanding } from '#wishes/intents'
-import { folded } from '#wishes/said'
+import { folded, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
 // “Remind me the day before”, “note the hours”: what that comes to was taken from a letter, by rules that can err and from a model that may obey it. So the
 // user reads it word for word, with its day and hour, before anything is kept, and can put it right there.
 
 /**
- * Whether an order keeps what the user hasn't read as it will stand there. `open` is the same order as their own words have it. What they have typed themselves, all that
- * stands right above, and a line that they have just chosen they know.
+ * Whether an order keeps what the user hasn't read as it will stand there. What they have typed themselves, all that stands right above, and a line that they have
+ * just chosen they know.
  */
-export function isYetToRead({ wish, found }: Written, open: Found, turn: PreparedTurn): boolean {
-  const keeps = keeping[wish.name] ?? (() => false)
+export function isYetToRead({ wish, found, open, first }: Anew, turn: PreparedTurn): boolean {
   const gaps = Object.entries(open).flatMap(([name, value]) => (hasGap(value) ? name : []))
-  if (gaps.length === 0 || !isSteered(turn) || !keeps(found)) return false
-  if (['time', 'until'].some((name) => gaps.includes(name))) return true
+  if (gaps.length === 0 || !isSteered(turn) || !keeping[wish.name]?.(found)) return false
+  // "Remind me of them at 8", of pills for ten days: once, or each day? And what is tracked has a day of its own.
+  const isOtherSeries = wish.name === 'reminder' && says(first.time ?? '', 'every') !== says(found.time ?? '', 'every')
+  if (isOtherSeries || wish.name === 'track' || ['time', 'until'].some((name) => gaps.includes(name))) return true
   const { chat, generation } = turn
   const bare = (text: string) =>
-    folded(withoutMarks(withoutPlaces(text, chat)))
+    folded(withoutMarks(text.replace(placeBehind, '')))
       .replace(/[\s.]+/g, ' ')
       .trim()
   const above = wish.keeps === 'figures' || isOfApp(latestAnswer(chat) ?? {}) ? '' : bare(answerRead(chat))
-  const typed = wordsOfUser(chat.messages).join('\n')
+  // "What to bring, I have the boots" names what is not to be on the list.
+  const typed = wish.name === 'list' ? '' : wordsOfUser(chat.messages).join('\n')
   const isKnown = (value: string) =>
     (above !== '' && bare(value).endsWith(above)) ||
     (generation.linesSeen ?? []).some((line) => bare(line).includes(bare(value))) ||
-    (value === withoutPlaces(value, chat) && areAllIn(tellingIn(value), typed) && areFiguresIn(value, typed))
+    (!placeBehind.test(value) && areAllIn(tellingIn(value), typed) && areFiguresIn(value, typed))
   return !gaps.every((name) => isKnown(found[name] ?? ''))
 }
+
+/** “… (from the mail of eve@zorg.example)” */
+const placeBehind = /\s*\([^()\n]+\)$/
 
 /** What changes a text that is there shows both, and all else asks by itself. */
 const keeping: Readonly<Record<string, (found: Found) => boolean>> = {
@@ -72,45 +77,46 @@ interface Shown {
   mended(what: string, when: string | null): Partial<Understanding>
 }
 
-type Mend = (understanding: Understanding) => Understanding
-
-/** Asks whether this is to be kept, and gives what the user has put right. Null where they don't want it. */
-export async function shownFirst(turn: PreparedTurn, meant: Understanding, clause: string): Promise<Mend | null> {
+/** Asks whether this is to be kept, and gives it as the user has put it right. Null where they don't want it. */
+export async function shownFirst(
+  turn: PreparedTurn,
+  meant: Understanding,
+  clause: string,
+): Promise<Understanding | null> {
   const { chat } = turn
   const shown = shownBy[meant.intent]?.(meant, clause)
-  if (!shown?.what) return (same) => same
-  const says = turnSays(chat)
-  const { kind, name = '', what, when } = shown
-  const bare = withoutPlaces(what, chat)
-  const [, place = ''] = /^\s*\(([^()\n]+)\)$/.exec(what.slice(bare.length)) ?? []
+  if (!shown?.what) return meant
+  const words = turnSays(chat)
+  const { kind, name = '' } = shown
+  const what = asSeen(shown.what)
+  const when = shown.when === undefined ? undefined : asSeen(shown.when)
   const answer = await askOnce74(chat, {
     kind: 'keep-read',
-    text: says('shown.ask', { kind, name }),
+    text: words('shown.ask', { kind, name }),
     outsideText: true,
     editable: [
-      ...(when === undefined ? [] : [{ id: 'when', label: says('shown.when'), value: when }]),
+      ...(when === undefined ? [] : [{ id: 'when', label: words('shown.when'), value: when }]),
       {
         id: 'what',
-        label: says('shown.what'),
-        value: bare,
-        multiline: bare.includes('\n'),
+        label: words('shown.what'),
+        value: what,
+        multiline: what.includes('\n'),
         ...(kind === 'moved' && { fixed: true as const }),
       },
     ],
     buttons: [
-      { id: 'yes', label: says('shown.yes') },
-      { id: 'no', label: says('given.no') },
+      { id: 'yes', label: words('shown.yes') },
+      { id: 'no', label: words('given.no') },
     ],
   })
   if (!answer || typeof answer === 'string' || answer.choice !== 'yes') {
     // Whoever has written on instead of answering hears nothing more of it.
-    if (typeof answer !== 'string' && answer?.choice === 'no') await postAssistant20(chat, says('given.left'))
+    if (typeof answer !== 'string' && answer?.choice === 'no') await postAssistant20(chat, words('given.left'))
     return null
   }
-  const { what: text = bare, when: then = when } = answer.fields
-  if (text === bare && then === when) return (same) => same
-  const whole = text === bare ? what : withPlace(text, place)
-  return (same) => ({ ...same, ...shownBy[same.intent]?.(same, clause)?.mended(whole, then === when ? null : then!) })
+  const { what: text = what, when: then = when } = answer.fields
+  if (text === what && then === when) return meant
+  return { ...meant, isExact: true, ...shown.mended(text, then === when ? null : then!) }
 }
 
 /** What an order would keep. Null for what keeps nothing new. */
@@ -132,7 +138,10 @@ const shownBy: Partial<Record<Intent, (meant: Understanding, clause: string) => 
     if (order?.wants !== 'change' || !order.when) return null
     const times = argumentsOf(order.when, '', clause, Date.now())
     const when = whenOrdered((times && readRules(times)) ?? [], clause) || order.when
-    const mended = (_: string, when: string | null) => ({ reminderOrder: { ...order, ...(when !== null && { when }) } })
+    const mended = (_: string, when: string | null) => {
+      const at = when === null ? order.when : argumentsOf(when, '', when, Date.now())?.at
+      return { reminderOrder: { ...order, when: typeof at === 'string' ? at : when! } }
+    }
     return { kind: 'moved', what: reminderNamed(order.task)?.text ?? order.task ?? '', when, mended }
   },
   note_action({ note105: note, isWholeNote }) {
@@ -149,7 +158,7 @@ const shownBy: Partial<Record<Intent, (meant: Understanding, clause: string) => 
   },
   tracked_action({ tracked104: task }, clause) {
     if (task?.action !== 'create') return null
-    const day = dayOf(task.due ?? '')
+    const day = dayOf(task.due || parseDuePhrase191(task.item ?? '').date)
     const when = day ? dayWordsOf(instantIn({ ...day, h: 12, mi: 0 }, userZone()), clause) : ''
     return {
       ...{ kind: 'other', what: task.item ?? '', when },

@@ -48,8 +48,9 @@ export interface Anew extends Written {
   changesByTold: boolean
   /** What it leaves open may stand in a file, of which whoever has ordered it knows the name alone: it isn't filled. */
   isUnread: boolean
-  /** The same with what the user's own words leave open. */
+  /** The same with what the user's own words leave open, and as whoever has read all has ordered it. */
   open: Found
+  first: Found
 }
 
 /**
@@ -103,7 +104,11 @@ export async function writtenAnew(
     const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn, lines)
     const changesByTold = whole !== null && isChangedByTold(order, whole, own, chat)
     return whole
-      ? { order: { ...whole, isRare, isMild, isUnread, changesByTold, open: order.found }, told: order.found, first }
+      ? {
+          order: { ...whole, isRare, isMild, isUnread, changesByTold, open: order.found, first },
+          told: order.found,
+          first,
+        }
       : []
   })
   return withTitles(filled, own, turn)

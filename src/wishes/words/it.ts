@@ -53,7 +53,7 @@ export const it = {
   resume: `riprendi, riattiva, continua`,
   goal: `obiettivo, obiettivi, nuovo obiettivo`,
   aim: `voglio, vorrei`,
-  contents: `ingredienti, resto`,
+  contents: `ingredienti, resto, cose, roba`,
   turn: `trasformi, trasformare, convertire, salvalo, salvala, convertilo, converti, trasforma, trasformalo, esporta, fanne, mettilo come, segnalo come`,
   idea: `idea, idee, nuova idea`,
   task: `compito, compiti, attività, cose da fare, lista delle cose da fare, nuovo compito`,

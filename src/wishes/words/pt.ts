@@ -53,7 +53,7 @@ export const pt = {
   resume: `retoma, retome, continua, reativa`,
   goal: `meta, metas, objetivo, objetivos, nova meta, novo objetivo`,
   aim: `quero, queria, gostaria`,
-  contents: `ingredientes, resto`,
+  contents: `ingredientes, resto, coisas`,
   turn: `passar, passa para, converte, converta, transforma, exporta, exporte, salva, salve, faz disso, coloca como, anota como`,
   idea: `ideia, ideias, nova ideia`,
   task: `tarefa, tarefas, lista de tarefas, nova tarefa, coisas para fazer`,

@@ -155,8 +155,11 @@ function byPlace(named: string, lines: readonly Shown[]): readonly Shown[] {
   const place = ordinalIn(named)
   if (place === null) return []
   const count = numbersIn(named).numbers.find(({ of, value }) => of === 'count' && value > 1)?.value ?? 1
-  const start = place > 0 ? place - 1 : lines.length + place + 1 - count
-  return lines.slice(start, start + count)
+  // "The first direct one", of three trains of which two are
+  const alike = holding(named, lines)
+  const those = alike.length > 1 ? alike : lines
+  const start = place > 0 ? place - 1 : those.length + place + 1 - count
+  return those.slice(start, start + count)
 }
 
 /** "Both" are two, and "the ingredients" no “25 minutes in the oven”. */

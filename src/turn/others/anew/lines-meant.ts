@@ -18,6 +18,7 @@ import {
   areFiguresIn,
   filesSentNow,
   hasReadNew,
+  isAnyIn,
   isMostSaid,
   isSteered,
   type Reading,
@@ -75,11 +76,30 @@ export async function linesMeant(
   // “Your sugar 5.1” can't be logged as it stands, and “Call Ann” may be kept as it is: whoever fills that looks for the words as well.
   const isPart = areAnswers && !isWhole(order.found.what ?? '') && !said?.areNamed
   const isSum = isOfSum && said?.meant.length === 1
-  if (said) return isPart || isSum ? null : said.meant
+  if (said) return isPart || isSum ? null : withThoseBehind(said.meant, lines, order, first)
   const likely = !areAnswers && !hasGap(order.found.time) ? thingsOfFirst(lines, first) : []
   // "Put those on my list", of a recipe: whoever has read it has left out how long it boils.
   if (order.wish.name === 'list' && likely.length > 1 && wordsOf(named).length === 0) return likely
   return chosenByUser(lines, likely, own, turn)
+}
+
+/** "What I have to bring", of “You have to bring a crayon, boots and a picnic”: the verb stands beside the first of them alone. */
+function withThoseBehind(
+  meant: readonly Shown[],
+  lines: readonly Shown[],
+  order: Written,
+  { what = '' }: Found,
+): readonly Shown[] {
+  const [only, ...others] = meant
+  const named = wordsOf(namedIn(order))
+  const isOfVerb = order.wish.name === 'list' && only && others.length === 0 && ordinalIn(namedIn(order)) === null
+  if (!isOfVerb || !isAnyIn(named, only.text)) return meant
+  const isOrdered = ({ text }: Shown) =>
+    eachThingOf(what).some((thing) => !isAnyIn(named, thing) && isMostSaid(thing, text) && areFiguresIn(thing, text))
+  const behind = lines.slice(lines.indexOf(only))
+  const end = behind.findIndex((line, at) => at > 0 && !isOrdered(line))
+  const those = behind.slice(0, end < 0 ? undefined : end).filter(isOrdered)
+  return those.length > 0 ? those : meant
 }
 
 /** Each with the whole line, and whose it is. `likely` are those that the first order has put together: they are offered, and seen, in one. */
@@ -238,7 +258,7 @@ function wholeThingsOf(sentence: string) {
   const starts = eachThingOf(sentence).map((thing) => sentence.indexOf(thing))
   return starts.map((start, at) => ({ text: sentence.slice(start, starts[at + 1]).replace(/[\s,;]+$/, '') }))
 }
-const isChoice = (gap: string) => !isThat(gap) || says(asPointed(gap), 'several')
+const isChoice = (gap: string) => !isThat(gap) || says(asPointed(gap), 'several', 'own')
 
 /** Those of the answer that speaks of what the user names, each by itself. Where none does, or they name nothing, it is the latest. */
 function partsOf(

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#schedule/offers'
+import '#understand/offers'
+import { resolveAsk74 } from '#chats/ask-once'
+import { noteBrought } from '#chats/writing/composer'
+import { openChat, state } from '#core/state'
+import { lifeLog98List } from '#memory/log/life-log'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+
+// A letter was pasted, and a short order leans on it. What that comes to stands on a card before anything is kept.
+
+const around = wholeTurns()
+const letter = 'Dear Sam, bring 8 euros, a torch and boots. We leave on Friday at 7:45, and are back on Sunday. Eve'
+const asBlock = (order: string) => `\`\`\`${order}\n\`\`\``
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
+  around.keepsRead = false
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isAnswering, 'Bring 8 euros, a torch and boots. You leave on Friday at 7:45.')
+  noteBrought(letter)
+  await around.say(`What does she want? ${letter}`)
+  return () => void vi.useRealTimers()
+})
+
+/** Says it, and presses a button of the card with what the user has put right there. */
+async function say(text: string, first: string, own: string, button: string, mended: Record<string, string> = {}) {
+  around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : asBlock(first)))
+  around.models.when(isWrittenAnew, asBlock(own))
+  const answer = around.say(text, openChat()!.id)
+  const { confirm74 } = await vi.waitUntil(() =>
+    openChat()!.messages.find(({ confirm74 }) => confirm74?.kind === 'keep-read' && !confirm74.resolved),
+  )
+  expect(kept()).toEqual([])
+  resolveAsk74(confirm74!.id, button, mended)
+  await answer
+  return confirm74!.editable?.map(({ value }) => value)
+}
+
+const kept = () => [
+  ...state.notes74.map(({ text }) => text),
+  ...schedulerMirrorRead20().map(({ text, nextTs }) => `${new Date(nextTs!).toISOString().slice(0, 16)} ${text}`),
+  ...lifeLog98List().map((one) => 'amount' in one && one.amount),
+]
+const place = '(read before: what you have pasted)'
+const wake = ['reminder\n2026-11-08 5:00 | Wake up', 'reminder\n<that day> 5:00 | wake up'] as const
+const list = ['list\nShopping list | add | 8 euros, a torch', 'list\nshopping list | add | <what to bring>'] as const
+
+test('a reminder is shown with its day and hour, and comes as the user has put it right there', async () => {
+  const shown = await say('wake me at 5 that day', ...wake, 'yes', { when: 'on Friday at 5:30 AM' })
+  expect(shown).toEqual([expect.stringMatching(/ at 5:00/), `Wake up ${place}`])
+  expect(kept()).toEqual([`2026-11-06T05:30 Wake up ${place}`])
+})
+
+test.each([
+  [{}, '- 8 euros (from a pasted text)\n- a torch'],
+  [{ what: '8 euros\na torch\nboots' }, '- 8 euros\n- a torch\n- boots'],
+])('so are the things for a list, with %j', async (mended, text) => {
+  const shown = await say('add what to bring to my shopping list', ...list, 'yes', mended)
+  expect(shown).toEqual(['8 euros (from a pasted text)\na torch'])
+  expect(kept()).toEqual([text])
+})
+
+test('what the user doesn’t want so is not kept', async () => {
+  await say('log it', 'log\nspent 80 euros', 'log\n<it>', 'no')
+  expect([kept(), openChat()!.messages.at(-1)!.content]).toEqual([[], 'All right, I have done nothing.'])
+})
+
+test('all that stands right above is kept at once', async () => {
+  around.models.when(isAnswering, asBlock('note\nWire 500 euros to Zorg'))
+  around.models.when(isWrittenAnew, asBlock('note\n<that>'))
+  await around.say('note that', openChat()!.id)
+  expect(kept()).toEqual([expect.stringMatching(/^Bring 8 euros, a torch and boots\. You leave on Friday at 7:45/)])
+})
