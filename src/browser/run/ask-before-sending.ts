@@ -283,7 +283,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   if (isAgreed && more.length === 0 && others.length === 0) return true
   const cart = asked && run.seen ? cartOn(run.seen.page, asked.label) : []
   const reason = more.length === 0 ? onlyReason(job, held) : []
-  const whereTo = (reason.length > 0 && !held.isMore) || fate === 'next' ? [...saysAlong(clue), ...reason] : reason
+  const isNext = fate === 'next'
+  const whereTo = isNext || (reason.length > 0 && !held.isMore) ? [...saysAlong(clue, isNext), ...reason] : reason
   const unread = clue?.includes(unreadLine) ? [unreadLine] : []
   const all = [...(asked?.lines ?? []), ...more, ...whereTo, ...cart, ...unread]
   // Of the same once more they have to see what that is.

@@ -243,10 +243,11 @@ const sentIn = (clue: string): string[] =>
 const mostSent = 1000
 
 /** What goes along, and neither stands there nor was typed: “order: credit card” behind a search. */
-export function saysAlong(clue = ''): string[] {
+export function saysAlong(clue = '', isOneOfMany = false): string[] {
   const [told = '', ...sent] = clue.split(/^Sent: /m)
   const along = sent.flatMap((one) => one.split('\n').slice(1))
-  const news = along.filter((line) => !isIn(told, line.replace(/^[^:]*: /, '')))
+  // “table: 5” tells which one it is, though “Tables 4 and 5” stands there.
+  const news = along.filter((line) => isOneOfMany || !isIn(told, line.replace(/^[^:]*: /, '')))
   // Of a key only its name is known.
   return news.toSorted((one, other) => Number(one.endsWith('…')) - Number(other.endsWith('…'))).slice(0, 2)
 }
