@@ -33,6 +33,7 @@ import {
   isUnderEnter,
   labelUnderKeys,
   pressedByKey,
+  settleCount,
 } from './under-keys'
 import { isFurtherOn, readOnTo } from './way-there'
 
@@ -196,12 +197,15 @@ export const acts: Readonly<Record<string, Act>> = {
         const written = field && (await fieldWithKeys(page))
         // Many a field says only now what comes of it.
         if (field && isRead(task)) tab.isReached({ label: '', words: await wordsThere(page, field) })
+        const before = isRead(task) ? await written?.evaluate(textHeldBy).catch(() => '') : ''
         const added = clearFirst === true && replaces !== true ? await addedHere(page, words, task) : null
         if (clearFirst === true) await page.keyboard.press(added === null ? 'ControlOrMeta+A' : 'ControlOrMeta+End')
         if (added !== '') await insert(page, added ?? words)
         const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
         const isEmpty = words && (await written?.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
+        // It may have brought another page.
+        if (before) await settleCount(written!, before, words).catch(() => undefined)
       }
       if (field && painted.isFurtherOn) await readOnIn(tab, field)
       // Of a longer text the next piece comes at once.
@@ -367,6 +371,8 @@ async function readOnIn(tab: Tab, control: ElementHandle<Element>): Promise<void
   if (way && !way.isThere)
     throw new Refusal('ELEMENT', 'The page takes long to draw, and was read on only a part of the way. Try again.')
 }
+
+const textHeldBy = (field: HTMLElement) => ('value' in field ? String(field.value) : '')
 
 /** To another page of the same tab. The one that is left may say what that does. */
 function leaveBy(label: string, go: (tab: Tab) => Promise<void>): Act {

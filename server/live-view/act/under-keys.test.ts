@@ -25,3 +25,16 @@ test.for([
     expect([day?.value, result, page.arrived('POST /release')]).toEqual(['2027-03-11', '1', 0])
   },
 )
+
+test('what is sold by fives makes ten of seven before anybody is asked about it', async (context) => {
+  const page = await visit(context, {
+    '/': `<!doctype html><label>Bags <input id=n value=5></label><p id=s>32 €</p><button>Reserve</button>
+      <script>n.onchange = () => { n.value = Math.ceil(n.value / 5) * 5; s.textContent = n.value * 6.4 + ' €' }</script>`,
+  })
+  const { i: element, text: elementText } = controlNamed(await page.read(), 'Bags')!
+  const task = { filled: [], order: 'first', reads: true }
+  await page.act('type', { element, elementText, text: '7', clearFirst: true, task })
+  await page.answer('look')
+  const { text, elements } = await page.read()
+  expect([controlNamed({ elements }, 'Bags')?.value, text]).toEqual(['10', expect.stringContaining('64 €')])
+})

@@ -52,6 +52,20 @@ export async function insert(page: Page, text: string): Promise<void> {
   if (!isFilled) await page.keyboard.type(text)
 }
 
+const isCount = (text: string) => /^\d{1,4}$/.test(text)
+
+/**
+ * What is sold by fives makes ten of seven, with another price, as soon as its field is left. Whoever presses something next would be asked about the seven, and then
+ * about the ten. Only another number in the place of one is left so: what looks something up while one writes would give up.
+ */
+export async function settleCount(field: ElementHandle<HTMLElement>, before: string, words: string): Promise<void> {
+  if (!isCount(before) || !isCount(words) || before === words) return
+  await field.evaluate((one) => {
+    one.blur()
+    one.focus()
+  })
+}
+
 /** What stands on the button or link that has the keys. Null where nothing has them. */
 export async function labelUnderKeys(page: Page): Promise<string | null> {
   const found = await focusedIn(page)
