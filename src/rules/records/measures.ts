@@ -215,10 +215,14 @@ export function readingsIn(text: string): Reading[] {
  */
 function countsThings(text: string, { value, start, end }: Amount): boolean {
   const [before, behind] = [text.slice(0, start), text.slice(end)]
+  // "Spent 14 on 2 200 g steaks"
+  const packs = Array.from(text.matchAll(packOf), ({ 0: pack, index }) => ({ from: index, to: index + pack.length }))
+  if (packs.some(({ from, to }) => from <= start && end <= to) && /\d/.test(text.replace(packOf, ''))) return true
   const [thing = ''] = /^\s(?!(?:and|und|plus|then|dann|tip)(?!\p{L}))\p{L}{3,}/iu.exec(behind) ?? []
   if (!Number.isInteger(value) || !thing || isMoneyItself(thing)) return false
   return besidePrice.test(before) || (!isMoneyItself(before) && beforePrice.test(behind))
 }
+const packOf = /(?<![\d.,])(?:\d+\s(?:x\s)?)?\d+(?:[.,]\d+)?\s?(?:gr?|kg|ml|cl|l|oz)(?!\p{L})/giu
 const besidePrice =
   /\d(?:.*\s(?:on|for|with|from|at|in|für|mit|von|aus|bei|en|por|con|de|em|com|pour|avec|sur|chez|per|da|su)\s(?:\d+\s\p{L}{3,}(?:,|\s(?:and|und|y|e|et))\s)*|,\s|\s\()$/iu
 const beforePrice = /^(?:\s\p{L}+){1,2}[,:;]\s(?:\p{L}+\s)?\d[\d.,]*(?:$|\s(?:\p{L}+)[.!]?$)/u

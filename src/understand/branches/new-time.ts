@@ -36,8 +36,10 @@ function asBefore(
   if (isOtherDay && clock && (isSameOnDial(clock, { h, mi }) ? h >= 12 && !(isAgain && former <= Date.now()) : hasCome))
     return spoken
   const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
-  // "Friday at six" is in the morning where it was at seven, but not where it was at eleven.
-  const hour = part === undefined && Math.abs(close.h - h) <= 2 && { clock: close }
+  // "Friday at six" is in the morning where it was at seven, but not where it was at eleven. Of “lieber halb 7” a model may write “tomorrow” as well, where it
+  // comes tomorrow anyway.
+  const isOnItsDay = () => isOtherDay && textOf(ruleArgumentsOf(spoken, Date.now(), zone)?.at).startsWith(dayText(day))
+  const hour = part === undefined && (Math.abs(close.h - h) <= 2 || isOnItsDay()) && { clock: close }
   const sameDay = every === 'week' && !weekdays && { weekdays: [weekdayOf(day)] }
   return { ...spoken, said: { ...spoken.said, ...hour, ...sameDay } }
 }
