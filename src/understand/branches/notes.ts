@@ -100,7 +100,9 @@ async function create(asked: Asked, given: Wish, course: Course | undefined): Pr
   if (isInPicture && text === asked.text.trim() && isToldAsOrder(text, ['keep', 'store', 'notes', 'put']))
     return askForText('note')
   if (!before && ordersNothing(asked.text) && (!text || folded(text) === folded(asked.text))) return askForText('note')
-  if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
+  // “8 euros (from the mail of eve@zorg.example)” is no mail that has yet to be written.
+  const bare = text.replace(/\s*\([^()\n]+\)$/gm, '')
+  if (!before && isYetToWrite(bare) && !behindOrder(asked.text)) {
     return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
   }
   const things = await thingsForList(asked, text, before)
