@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { CDPSession, Page } from 'playwright-core'
 import type { PagePicture } from '#rules/wire/live-view-routes'
 import { usualSize } from './chromium'
+import { Refusal } from './refusal'
 
 export interface NumberedPicture extends PagePicture {
   number: number
@@ -28,11 +29,19 @@ const stillAfter = 600
 
 /** Chromium refuses a picture while one page takes the place of another, which lasts longer on a busy machine. */
 const longestBetweenPages = 10_000
+/** Or it never answers, since the page that was to be drawn has gone. */
+const longestShot = 8000
+
+async function tooLate(): Promise<never> {
+  await sleep(longestShot, undefined, { ref: false })
+  throw new Refusal('PAGE', 'The browser gives no picture of this page.')
+}
 
 async function shoot(page: Page): Promise<PagePicture> {
   const session = await page.context().newCDPSession(page)
   try {
-    const { data } = await session.send('Page.captureScreenshot', { format: 'jpeg', quality, optimizeForSpeed: true })
+    const taken = session.send('Page.captureScreenshot', { format: 'jpeg', quality, optimizeForSpeed: true })
+    const { data } = await Promise.race([taken, tooLate()])
     const { width: w, height: h } = page.viewportSize() ?? usualSize
     return { image: `data:image/jpeg;base64,${data}`, w, h }
   } finally {

@@ -67,6 +67,13 @@ const patience = { answer: 2000, look: 3000, close: 500 }
 
 const mostTries = 10
 
+/** They have asked for a page that hasn't come yet. */
+const leaving = new WeakSet<Page>()
+
+/** While a window still waits for its first page, the browser tells nothing of it, however long one waits. */
+const wordsIn = async (page: Page): Promise<string | null> =>
+  leaving.has(page) && /^(?:about:blank)?$/.test(page.url()) ? null : allDrawnIn(page)
+
 export function openGate(
   page: Page,
   onNews: () => void,
@@ -79,9 +86,7 @@ export function openGate(
   const windows: Page[] = []
   page.on('popup', (popup) => windows.push(popup))
   async function wordsNow(): Promise<string | null> {
-    const [own, ...others] = await Promise.all(
-      [page, ...windows].filter((one) => !one.isClosed()).map((one) => allDrawnIn(one)),
-    )
+    const [own, ...others] = await Promise.all([page, ...windows].filter((one) => !one.isClosed()).map(wordsIn))
     return own === undefined || own === null ? null : [own, ...others].filter(Boolean).join('\n')
   }
   /** What had gone into the cookies when the latest question was asked. */
@@ -120,6 +125,7 @@ export function openGate(
     if (isNewPage) {
       arrivedAt = Date.now()
       desk.isLoading = true
+      leaving.add(page)
     }
     if (isNewPage && !desk.isWatched) gate.arrive()
     if (isNewPage) beats.arrive()
@@ -133,6 +139,7 @@ export function openGate(
 
   page.on('domcontentloaded', () => {
     desk.isLoading = false
+    leaving.delete(page)
   })
   page.on('response', (response) => {
     beats.answer(response.request().method(), response.url())
