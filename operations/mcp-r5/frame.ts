@@ -73,15 +73,15 @@ export const sentenceOf = (error: unknown, otherwise: string): string =>
 interface Options {
   /** What the operation itself says to the adapter: no name of a secret and no limit touches it. */
   fixed?: Readonly<Record<string, unknown>>
-  /** Its answer holds rules by the names of tools, of which none is that of a secret. */
-  rules?: boolean
+  /** Whoever asks copies the answer, or must not: among rules by the names of tools, none is that of a secret. */
+  asIs?: boolean
 }
 
 export async function call(
   adapters: unknown,
   name: string,
   payload: unknown,
-  { fixed, rules }: Options = {},
+  { fixed, asIs }: Options = {},
 ): Promise<Checked> {
   const adapter = adapterOf(adapters, name)
   if (!adapter) return missing(name)
@@ -94,7 +94,7 @@ export async function call(
   if (holdsLongText(payload, longestText)) return refuse('invalid-input', 'This text is too long.')
   const given = fixed ? { ...recordOf(request), ...fixed } : request
   const failed = () => refuse('adapter-failed', 'The operation could not be completed.')
-  return ask(adapter, [given], (answer) => readAnswer(answer, rules ? (data) => data : clone), failed)
+  return ask(adapter, [given], (answer) => readAnswer(answer, asIs ? (data) => data : clone), failed)
 }
 
 function readAnswer(answer: unknown, copy: (data: unknown) => unknown): Checked {

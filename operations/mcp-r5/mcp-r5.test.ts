@@ -10,7 +10,7 @@ import {
 } from '#operations/mcp-r5/clients'
 import { canonical } from '#operations/mcp-r5/frame'
 import { McpCoreR5 } from '#operations/mcp-r5/library'
-import { readMcpResourceR5, receiveMcpNotificationR5 } from '#operations/mcp-r5/prompts'
+import { listMcpPromptsR5, readMcpResourceR5, receiveMcpNotificationR5 } from '#operations/mcp-r5/prompts'
 import {
   buildSkillAuthoringTemplateR5,
   lintSkillSourceR5,
@@ -22,7 +22,7 @@ import {
   validateSkillPackR5,
 } from '#operations/mcp-r5/skill-packs'
 import { normaliseSkillNameR5, parseSkillFrontMatterR5, rankSkillDiscoveryR5 } from '#operations/mcp-r5/skills'
-import { filterMcpToolsR5, prepareMcpToolCallR5 } from '#operations/mcp-r5/tools'
+import { filterMcpToolsR5, listMcpToolsR5, prepareMcpToolCallR5 } from '#operations/mcp-r5/tools'
 
 const nested = (levels: number): unknown => (levels === 0 ? 1 : [nested(levels - 1)])
 
@@ -194,6 +194,20 @@ test('what a server sends is checked before anybody reads it', async () => {
   expect((await receiveMcpNotificationR5(session, { method: 'ping' })).reason).toBe(
     'Only notification methods may be received here.',
   )
+})
+
+test.each([
+  [300, 'listed', 'listed'],
+  [301, 'invalid-tool-list', 'invalid-prompt-list'],
+])('of a server with %i tools and prompts: %s, %s', async (count, ...expected) => {
+  const result = { tools: Array(count).fill(tool('read')), prompts: Array(count).fill({ name: 'ask' }) }
+  const { adapters } = scripted({
+    sendMcpRequest: { ok: true, data: { result } },
+    toolOutputInjectionCheck: { ok: true },
+  })
+  const session = { sessionId: 'x' }
+  const answers = [await listMcpToolsR5(session, adapters), await listMcpPromptsR5(session, adapters)]
+  expect(answers.map(({ status }) => status)).toEqual(expected)
 })
 
 const head = (...lines: string[]) => ['---', ...lines, '---', 'Body'].join('\n')

@@ -17,12 +17,12 @@ import {
 } from '#operations/mcp-r5/frame'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
 
-type Ask = (method: string, params?: object) => Promise<Result>
+type Ask = (method: string, params?: object, asIs?: boolean) => Promise<Result>
 
 const asking =
   (sessionId: string, adapters: unknown): Ask =>
-  (method, params = {}) =>
-    call(adapters, 'sendMcpRequest', { sessionId, method, params, requireSessionBinding: true })
+  (method, params = {}, asIs = false) =>
+    call(adapters, 'sendMcpRequest', { sessionId, method, params, requireSessionBinding: true }, { asIs })
 
 const sessionOf = (session: unknown): string => idOf(recordOf(session).sessionId)
 
@@ -37,9 +37,10 @@ function listFrom(
   return chain(async (must) => {
     const sessionId = sessionOf(session)
     if (!sessionId) return missing('verified MCP session identifier')
-    const answer = recordOf(await must(asking(sessionId, adapters)(`${kind}/list`)))
-    const entries = recordOf(answer.result)[kind]
-    if (!Array.isArray(entries) || entries.length > mostItems) return refusal
+    const answer = recordOf(await must(asking(sessionId, adapters)(`${kind}/list`, {}, true)))
+    const listed = recordOf(answer.result)[kind]
+    if (!Array.isArray(listed) || listed.length > mostItems) return refusal
+    const entries = listOf(clone(listed))
     await must(checkRemoteContent(entries, adapters))
     return pass('listed', { [kind]: entries.filter(isPlainRecord).flatMap((entry) => read(entry) ?? []) })
   }, refusal)
@@ -48,9 +49,7 @@ function listFrom(
 export function listMcpPromptsR5(session: unknown, adapters?: Adapters): Promise<Result> {
   const refusal = refuse('invalid-prompt-list', 'The server returned an invalid prompt list.')
   return listFrom(session, adapters, 'prompts', refusal, ({ name, description, arguments: given }) =>
-    idOf(name)
-      ? { name: text(name, 128), description: text(description, 1000), arguments: clone(listOf(given)) }
-      : null,
+    idOf(name) ? { name: text(name, 128), description: text(description, 1000), arguments: listOf(given) } : null,
   )
 }
 

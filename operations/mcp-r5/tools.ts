@@ -46,8 +46,9 @@ export function listMcpToolsR5(session: unknown, adapters?: Adapters): Promise<R
       const sessionId = idOf(recordOf(session).sessionId)
       if (!sessionId) return missing('verified MCP session identifier')
       const request = { sessionId, method: 'tools/list', params: {}, requireSessionBinding: true }
-      const answer = await must(call(adapters, 'sendMcpRequest', request))
-      const { tools } = recordOf(recordOf(answer).result)
+      const answer = await must(call(adapters, 'sendMcpRequest', request, { asIs: true }))
+      const listed = recordOf(recordOf(answer).result).tools
+      const tools = areTools(listed) && clone(listed)
       if (!areTools(tools)) {
         return refuse('invalid-tool-list', 'The server returned an invalid or unbounded tool list.')
       }
@@ -86,7 +87,7 @@ export async function loadVerifiedMcpPolicyR5(
     rejectRollback: true,
     rejectExpired: true,
   }
-  const options = { fixed: { policyFile }, rules: true }
+  const options = { fixed: { policyFile }, asIs: true }
   const answer = await call(adapters, 'verifyMcpPolicyFile', { serverId, ...demands }, options)
   if (!answer.ok) return answer
   const verified = recordOf(answer.data)
