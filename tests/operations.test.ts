@@ -34,5 +34,6 @@ test('a program that has only the page calls an operation as the docs show it', 
   }
   await expect.poll(come, { interval: 200 }).toBe(true)
   expect(await page.evaluate('Vexora.Modules.Word116.xmlEscape116("<a>")')).toBe('&lt;a&gt;')
+  expect(await page.evaluate('Vexora.Modules.Voice.voices().length + Vexora.Modules.Voice.state()')).toBe('9idle')
   expect(await page.evaluate('Vexora.Modules.ChatCoreR9.formatPerTurnGenerationSpeedR9({}).ok')).toBe(false)
 })

@@ -87,7 +87,11 @@ const forPrograms: Lists = [
 ]
 
 /** These look for it under `Vexora.Modules`. */
-const modules: Lists = [() => import('#connectors/published-modules'), () => import('#documents/published')]
+const modules: Lists = [
+  () => import('#connectors/published-modules'),
+  () => import('#documents/published'),
+  () => import('#voice/published-modules'),
+]
 
 /**
  * What nobody asks for while the page is coming up. One after another, while the user does nothing with the page: each

@@ -22,7 +22,7 @@ test('a voice is heard before it is chosen, and speaks as soon as it is', async 
   }
   presses.hear('eve')
   await vi.waitFor(() => expect(said).toEqual(["voice-preview76- Hi, I'm Eve"]))
-  expect([state.voice76, String(draw()).includes('Stop to Eve')]).toEqual(['vexo', true])
+  expect([state.voice76, String(draw()).includes('Stop Eve')]).toEqual(['vexo', true])
   presses.choose('leo')
   await vi.waitFor(() => expect(said).toHaveLength(2))
   expect(state.voice76).toBe('leo')

@@ -35,7 +35,9 @@ export function draw(): Markup {
       id,
       isChosen,
     })
-    return rowWithButton(row, { label: playing?.id === id ? 'Stop' : 'Listen', about: `to ${name}`, press: 'hear', id })
+    const isPlaying = playing?.id === id
+    const button = isPlaying ? { label: 'Stop', about: name } : { label: 'Listen', about: `to ${name}` }
+    return rowWithButton(row, { ...button, press: 'hear', id })
   })
   return html`
     ${drawEars('first')}

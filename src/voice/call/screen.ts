@@ -195,10 +195,13 @@ function next(says: VoiceSays): Markup | false {
     return html`<button type="button" class="chip" data-call="ahead">${icon('retry')} ${says('call.again')}</button>`
   }
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
+  const { state43, micOn43 } = call
+  // With the microphone off there is nothing to begin.
+  const canGoAhead = state43 === 'speaking' || (state43 === 'connected' && micOn43)
   return (
-    ['connected', 'speaking'].includes(call.state43) &&
+    ['connected', 'speaking'].includes(state43) &&
     html`${canHearAgain() && html`<button type="button" class="chip" data-call="again" title="Tries again to write down what you said">${icon('retry')} ${says('call.again')}</button>`}
-      <button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} ${says('call.goAhead')}</button>`
+      ${canGoAhead && html`<button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} ${says('call.goAhead')}</button>`}`
   )
 }
 
