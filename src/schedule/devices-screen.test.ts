@@ -189,6 +189,7 @@ test('a device that lacks the new code says so, keeps its chats to itself, and i
     await syncPullShared150()
     expect(banner()!.textContent).toContain('no longer in step')
   })
+  expect(drawn().querySelector('#devicesCodeMeta150')!.textContent).toContain('your devices have a new one')
   const form = drawn().querySelector<HTMLFormElement>('[data-submit=pair]')!
   const type = async (code: string) => {
     form.querySelector('input')!.value = code

@@ -1,4 +1,5 @@
 import { repaint } from '#core/shows'
+import { isLeftKey } from '#relay/server-copy'
 import { appNames } from '#rules/app-names'
 import './devices.late.css'
 import { connState76 } from '#connectors/records'
@@ -7,7 +8,7 @@ import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { newDevices, syncPullShared150 } from '#core/news-of-devices'
 import { state } from '#core/state'
-import { deviceId150, pairSecret150 } from '#core/sync-key'
+import { deviceId150, pairSecret150, syncKey150 } from '#core/sync-key'
 import { momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
@@ -92,6 +93,9 @@ function drawPairing(): Markup {
   const madeAt = Number(readDeviceText('vexora_pair150_at'))
   const day = new Intl.DateTimeFormat('en-GB', { dateStyle: 'medium', timeZone: userZone() })
   const made = madeAt > 0 ? `Created ${day.format(madeAt)}. ` : ''
+  const valid = isLeftKey(syncKey150())
+    ? 'This code is over: your devices have a new one. Type that in below. If you didn’t make it, make a new one here.'
+    : `${made}This code stays valid until you make a new one. Write it down: on any device, it also brings back chats that this one has lost.`
   const [word, name] = isCodeShown ? ['Hide', 'Hide pairing code'] : ['Show', 'Show pairing code']
   return html`<section class="setting-group">
     <h2>Pair another device</h2>
@@ -102,7 +106,7 @@ function drawPairing(): Markup {
       <button type="button" id="devicesCodeShow150" class="button" data-press="showCode" aria-label="${name}">${word}</button>
       <button type="button" id="devicesNewCode150" class="button" data-press="newCode">New code</button>
     </div>
-    <p id="devicesCodeMeta150" class="setting-note">${code && `${made}This code stays valid until you make a new one. Write it down: on any device, it also brings back chats that this one has lost.`}</p>
+    <p id="devicesCodeMeta150" class="setting-note">${code && valid}</p>
     ${asked && drawAsked(asked)}
     <form class="key-field" data-submit="pair">
       <input id="devicesEnterCode150" class="input" name="code" maxlength="12" placeholder="Code from your other device" aria-label="Code from your other device" autocomplete="off" autocapitalize="characters" spellcheck="false" />
