@@ -3,6 +3,7 @@ import { setTimeout as rest } from 'node:timers/promises'
 import { Script } from 'node:vm'
 import type { ElementHandle, JSHandle, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/press'
+import { hostOf } from '#rules/pages/question-before-sending'
 import { asHidden } from '#rules/pages/what-changed'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
@@ -463,7 +464,8 @@ async function read(tab: Tab): Promise<PageSnapshot> {
   if (isEmpty) return (await takeSnapshot(tab.top(), 0)).snapshot
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => {
-      const [{ snapshot, drawn }] = await Promise.all([takeDrawn(page), lookBehind(tab, page)])
+      const [{ snapshot: own, drawn }, behind] = await Promise.all([takeDrawn(page), lookBehind(tab, page)])
+      const snapshot = { ...own, ...(behind.length > 0 && { behind }) }
       tab.shown.note(snapshot.url, drawn ?? snapshot.text.split('\n').map(asHidden).join('\n'))
       tab.read.set(page, snapshot)
       return snapshot
@@ -474,12 +476,17 @@ async function read(tab: Tab): Promise<PageSnapshot> {
 }
 
 /** A window lies on the page that has opened it, which may say only since then what is chosen by that window. */
-async function lookBehind({ shown }: Tab, window: Page): Promise<void> {
+async function lookBehind({ shown }: Tab, window: Page): Promise<NonNullable<PageSnapshot['behind']>> {
+  const behind: { host: string; text: string }[] = []
   for (let page = await window.opener(); page; page = await page.opener()) {
-    const words = await drawnIn(page)
+    const [words, seen] = await Promise.all([drawnIn(page), inTime(takeSnapshot(page, behindMs), 2 * behindMs)])
     if (words !== null) shown.note(addressOf(page), words)
+    if (seen?.snapshot.text) behind.push({ host: hostOf(seen.snapshot.url), text: seen.snapshot.text })
   }
+  return behind
 }
+/** A page that its window holds up doesn't answer. */
+const behindMs = 1000
 
 const elementAt = async (page: Page, point: readonly [x: number, y: number]) => {
   const found = page.evaluateHandle(([x, y]) => document.elementFromPoint(x, y), point)

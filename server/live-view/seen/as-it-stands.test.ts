@@ -75,6 +75,30 @@ test('a form that is longer than the window is seen from its head on, and its pa
   expect([Number(before) > 500, await place()]).toEqual([true, before])
 })
 
+const child = '<i style="display: block; width: 40px; height: 40px; background: red; margin-left: auto"></i>'
+const long = '<div style="height: 900px">Fractions</div>'
+
+test.each([
+  [
+    'in a head that stays',
+    `<header style="position: sticky; top: 0">${child}</header><main>${long}${order}${long}</main>`,
+  ],
+  [
+    'in a head above a list that is scrolled',
+    `<body style="margin: 0; height: 100vh; display: flex; flex-direction: column">${child}<main style="overflow: auto">${long}${order}${long}</main>`,
+  ],
+  [
+    'in a column beside it',
+    `<div style="display: flex"><main style="width: 300px">${long}${order}${long}</main><aside style="flex: 1"><div style="position: sticky; top: 9px">${child}</div></aside></div>`,
+  ],
+])('for which child a lesson is booked may be drawn %s', async (_, text) => {
+  const page = await visit(`<!doctype html>${text}`)
+  await page.press('Order')
+  const { above = [], ...last } = await page.picture()
+  const found = await Promise.all([...above, last].map(async ({ image }) => JSON.parse(await eyes.see(image)).found))
+  expect(found).toContain(true)
+})
+
 test('a password that its page shows is dots in the picture', async () => {
   const pictures = new Set<string>()
   for (const secret of ['heron-71', 'otter-25']) {

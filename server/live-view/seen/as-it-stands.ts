@@ -28,11 +28,11 @@ export async function pictureAround(
   const [part, own] = await Promise.all([look(), control?.boundingBox()])
   if (!part) return null
   const session = await page.context().newCDPSession(page)
-  const { left, right } = part
-  const shoot = async (from: number, to: number): Promise<PagePicture> => {
+  const { left, right, head } = part
+  const shoot = async (from: number, to: number, isHead = false): Promise<PagePicture> => {
     const { cssVisualViewport: view } = await session.send('Page.getLayoutMetrics')
-    const [w, h] = [right - left, to - from]
-    const clip = { x: view.pageX + left, y: view.pageY + from, width: w, height: h, scale: 1 }
+    const [w, h] = [isHead ? view.clientWidth : right - left, to - from]
+    const clip = { x: view.pageX + (isHead ? 0 : left), y: view.pageY + from, width: w, height: h, scale: 1 }
     const how = { format: 'jpeg', quality, optimizeForSpeed: true } as const
     const { data } = await session.send('Page.captureScreenshot', { ...how, clip })
     return { image: `data:image/jpeg;base64,${data}`, w, h }
@@ -40,6 +40,7 @@ export async function pictureAround(
   let readBack = 0
   try {
     const last = await shoot(part.from, part.to)
+    const top = head > 0 ? [await shoot(0, head, true)] : []
     const above: PagePicture[] = []
     for (let now = part; mayReadBack && now.top < now.from && above.length < mostScreens - 1; ) {
       const next = await look(Math.min(now.from - now.top + edge, (now.to - now.from) * 0.8))
@@ -51,6 +52,7 @@ export async function pictureAround(
       now = next
     }
     const pressed = own && { x: own.x - left, y: own.y - part.from, w: own.width, h: own.height }
+    above.unshift(...top)
     return { ...last, ...(above.length > 0 && { above }), ...(pressed && { pressed }) }
   } finally {
     if (readBack) await look(-readBack)

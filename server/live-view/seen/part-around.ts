@@ -7,6 +7,8 @@ export interface Part {
   /** What is in view of it. */
   from: number
   to: number
+  /** Where a head ends that stays above it while one reads on, such as with the child for whom one books. */
+  head: number
 }
 
 /**
@@ -44,10 +46,17 @@ export function partAround(pressed: unknown, back: number = 0): Part {
     bottom = Math.min(box.bottom, bottom + spare * 0.15)
   }
 
-  // What is empty beside it would only make the rest smaller.
+  // What is empty beside it would only make the rest smaller. For how many it is may be drawn in a column of its own.
   const sides: DOMRect[] = []
   const words = document.createRange()
-  const nodes = document.createTreeWalker(whole ?? page, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT)
+  const isBeyond = (box: DOMRect) => box.bottom <= Math.max(top, 0) || box.top >= bottom
+  const isLeft = (one: Element) => {
+    const box = one.getBoundingClientRect()
+    return (box.height > 0 && isBeyond(box)) || (getComputedStyle(one).position === 'fixed' && !around.includes(one))
+  }
+  const nodes = document.createTreeWalker(page, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) =>
+    node instanceof Element && isLeft(node) ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_ACCEPT,
+  )
   const isDrawn = (one: Element) => {
     const { backgroundColor, borderRightWidth, boxShadow } = getComputedStyle(one)
     return !/, 0\)$/.test(backgroundColor) || borderRightWidth !== '0px' || boxShadow !== 'none'
@@ -56,7 +65,7 @@ export function partAround(pressed: unknown, back: number = 0): Part {
     const element = node instanceof Element ? node : null
     if (!element) words.selectNode(node)
     const box = (element ?? words).getBoundingClientRect()
-    if (box.width === 0 || box.height === 0 || box.bottom <= top || box.top >= bottom) continue
+    if (box.width === 0 || box.height === 0 || isBeyond(box)) continue
     const isSeen = element
       ? !element.firstChild || (box.width < innerWidth * 0.9 && isDrawn(element))
       : (node as Text).data.trim() !== ''
@@ -65,16 +74,16 @@ export function partAround(pressed: unknown, back: number = 0): Part {
   const left = Math.max(0, Math.min(page.clientWidth, ...sides.map((one) => one.left)) - edge)
   const right = Math.min(page.clientWidth, Math.max(left + 320, ...sides.map((one) => one.right + edge)))
 
-  // A head that stays there as one reads on lies over it.
-  const { top: first, bottom: last } =
-    scrolled === page ? { top: 0, bottom: innerHeight } : scrolled.getBoundingClientRect()
-  const view = { top: Math.max(0, first), bottom: Math.min(innerHeight, last) }
-  if (top < view.top)
-    for (let one = document.elementFromPoint((left + right) / 2, view.top + 2); one; one = above(one)) {
-      const box = one.getBoundingClientRect()
-      const isHead = /fixed|sticky/.test(getComputedStyle(one).position) && box.height < innerHeight / 3
-      if (isHead && !around.includes(one)) view.top = Math.max(view.top, box.bottom)
-    }
-  const [from, to] = [Math.max(top - edge, top < view.top ? view.top : 0), Math.min(bottom + edge, innerHeight)]
-  return { left, right, top, bottom, from, to }
+  const view = scrolled === page ? { top: 0, bottom: innerHeight } : scrolled.getBoundingClientRect()
+  let head = Math.max(0, view.top)
+  for (let one = document.elementFromPoint((left + right) / 2, head + 2); one; one = above(one)) {
+    const box = one.getBoundingClientRect()
+    const isHead = /fixed|sticky/.test(getComputedStyle(one).position) && box.height < innerHeight / 3
+    if (isHead && !around.includes(one)) head = Math.max(head, box.bottom)
+  }
+  // At the start of a page it is a part of that.
+  const isInIt = back === 0 && top < head && scrolled.scrollTop <= 0
+  const from = isInIt ? 0 : Math.max(top - edge, head)
+  const to = Math.min(bottom + edge, innerHeight)
+  return { left, right, top, bottom, from, to, head: isInIt ? 0 : head }
 }

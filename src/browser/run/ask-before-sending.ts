@@ -262,7 +262,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const seen = run.seen?.page.text
   const asked = held.asked && {
     ...held.asked,
-    lines: withValuesNow(withPricesNow(held.asked.lines, seen, now), task, there ?? {}),
+    lines: withValuesNow(withPricesNow(held.asked.lines, seen, now), task, there ?? {}, comingIn(held, task)),
   }
   const fate = held.before ?? fateBefore(job, held)
   const words = browserSays(task)
@@ -324,6 +324,12 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   if (stillMay) noteAgreed(job, anew ?? whole, held)
   if (stillMay && asked) job.agreedRows = [...(job.agreedRows ?? []), asked]
   return stillMay
+}
+
+/** What is to be typed, or chosen in a list, once the user has said yes. */
+function comingIn({ isAhead, asked, label }: HeldSending, { filled = [] }: Job['task']): string {
+  const [, text = ''] = filled.at(-1) ?? []
+  return isAhead && (asked?.way === 'typing' || label === text) ? text : ''
 }
 
 /** They were read as nobody: whoever is known there may be offered something else. */

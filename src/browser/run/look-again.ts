@@ -11,7 +11,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { wishIn } from '#browser/task/quotes'
 import { quoted } from '#browser/task/reply'
 import { chatOf, lvTaskSave5, newRun, type Snapshot } from '#browser/task/task-record'
-import { formOf, formsOn, newsSince, withoutFigures } from '#browser/task/what-was-seen'
+import { formOf, formsOn, newsSince, withBehind, withoutFigures } from '#browser/task/what-was-seen'
 import { lastTaken, saidTo, sentBy } from '#browser/task/what-was-sent'
 import { lvTaskRecord78 } from '#browser/task-history'
 import { markChatNew76 } from '#chats/lists/unseen'
@@ -44,7 +44,7 @@ const most = { text: 20_000, told: 3, sameShape: 2, questions: 3 }
 export async function watchOrder(job: Job): Promise<void> {
   const { task, run } = job
   if (!run.seen || task.mcMode19 || !hasOrdered(job)) return
-  await watch(job, run.seen.page, 0)
+  await watch(job, withBehind(run.seen.page), 0)
 }
 
 /** After a reload: what has changed meanwhile is told as well. */
@@ -133,7 +133,7 @@ const isTakenOver = ({ task }: Job) =>
 
 const snapshotOf = async ({ task, run }: Job): Promise<Snapshot | null> => {
   const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
-  return read && withoutCodes(read.snapshot, run.codes)
+  return read && withBehind(withoutCodes(read.snapshot, run.codes))
 }
 
 /** Many a page asks its site how things stand. That waits until somebody has read it, and nobody is asked about it any more: what may be a deed stays there. */
@@ -152,7 +152,7 @@ async function letAsk(job: Job): Promise<void> {
 }
 
 /** True where the chat has heard of it. */
-async function tellChange(job: Job, { url }: Snapshot, news: string[]): Promise<boolean> {
+async function tellChange(job: Job, { url, behind }: Snapshot, news: string[]): Promise<boolean> {
   const { message, task } = job
   const order = sentBy(task).findLast(({ weight }) => weight === 'deed')
   const told = (order ? saidTo(order) : (lastTaken(task)?.says ?? [])).join(' ')
@@ -169,9 +169,10 @@ async function tellChange(job: Job, { url }: Snapshot, news: string[]): Promise<
     lvTaskRecord78({ id: messageKey(message), status: 'partly' })
   }
   const words = browserSays(task)
+  const sayer = behind?.find(({ text }) => text.includes(news[0]!))?.host ?? lvHost102(url)
   lvLine5(message, `Found: ${news.join(' ')}`)
   lvTaskSave5(message)
-  await postAssistant20(chat, words('report.changed', { to: lvHost102(url), words: quoted(news, words) }), {
+  await postAssistant20(chat, words('report.changed', { to: sayer, words: quoted(news, words) }), {
     ofTask: messageKey(message),
   })
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)

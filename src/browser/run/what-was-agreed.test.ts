@@ -81,6 +81,12 @@ test.each([
   expect(withValuesNow(['Your bid: 48'], { filled: [['Your bid', '48']] }, { elements })).toEqual([line])
 })
 
+test('what is only about to be typed is told, and not what the field has had before', () => {
+  const elements = [{ text: 'Reading', value: '512' }] as PageElement[]
+  const lines = withValuesNow(['Reading: 540'], { filled: [['Reading', '540']] }, { elements }, '540')
+  expect(lines).toEqual(['Reading: 540'])
+})
+
 test.each<[what: string, to: string, lines: string[], name: string]>([
   ['something else', 'shop.example', ['Oak lamp', 'Cover 9 €'], 'Buy: Cover 9 €'],
   ['another site', 'club.example', ['Oak lamp'], 'Buy: club.example'],

@@ -36,17 +36,20 @@ export async function pageNow({ task, run }: Job): Promise<Snapshot | null> {
 }
 export const textNow = async (job: Job): Promise<string> => (await pageNow(job))?.text ?? ''
 
-/** Many a field makes something else of what was typed as soon as one leaves it, which the press has done: of a bid of 48 the next step, 52. */
+/** Many a field makes something else of what was typed as soon as one leaves it, which the press has done: of a bid of 48 the next step, 52. What is only about to be typed isn't there yet. */
 export function withValuesNow(
   lines: string[],
   { filled = [] }: Pick<BrowserTask, 'filled'>,
   { elements = [] }: Partial<Snapshot>,
+  coming = '',
 ): string[] {
   const changed = new Map(
     filled.flatMap(([name, text]) => {
       const { value = '' } = elements.find((one) => nameOf(one) === name) ?? {}
       const start = `${shorten(oneLine(name), 40)}: `
-      return value && value !== text && value.length < most.value ? [[`${start}${text}`, `${start}${value}`]] : []
+      return value && value !== text && text !== coming && value.length < most.value
+        ? [[`${start}${text}`, `${start}${value}`]]
+        : []
     }),
   )
   return lines.map((line) => changed.get(line) ?? line)
@@ -68,13 +71,30 @@ export async function askedNow(
   // What was pressed already goes out as it was then: “seat: C7”.
   const [, ...sent] = clue.split(/^Sent: /m)
   const said = Array.from(sent.join('\n').matchAll(/^[^:\n]+: (.*[\p{L}\p{N}]{2}.*)$/gmu), ([, value]) => value!)
-  const lines = isOther ? linesNow(asked.lines, before, now, text, said) : asked.lines
+  const latest = isOther ? linesNow(asked.lines, before, now, text, said) : asked.lines
+  const isDearer = latest.every((line, at) => isButForSum(line, asked.lines[at])) && latest.some(sumIn)
+  const lines = isOther && isDearer && (await runsOn(job, asked, text)) ? asked.lines : latest
   const more = (await alsoAgreedTo(job, asked, newsFor(before, now), true)).filter(
     (line) => !isIn(lines.join('\n'), line),
   )
   const isSame = more.length === 0 && lines.every((line, place) => line === asked.lines[place])
   return isSame ? null : { anew: { ...asked, lines: [...lines, ...more] }, text }
 }
+
+const isButForSum = (line: string, other = '') => line.replace(sumIn(line), '') === other.replace(sumIn(other), '')
+
+/** Whoever thinks about ending a ride goes on paying for it: to ask them anew each time would never end it. */
+const runsOn = (job: Job, { label, lines }: Asked, now: string) =>
+  isOnlySecond(
+    job,
+    `A user has ordered “${cut(oneLine(wishIn(job.task)), most.order)}”, and has said yes to “${label}” in a web page. They were shown this:
+${untrusted(lines.join('\n'), 'page')}
+While they thought about it, the price has gone up. The page says now:
+${untrusted(cut(now, most.clue), 'page')}
+First: is that the price of something they would get, buy or book by it, so that they pay more for the same?
+Second: does it only count what they are using already, such as a ride, parking or a call, and does “${label}” end that, so that it costs more the longer they wait?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`,
+  )
 
 /** What the page asks for by now, where that is more than the user has agreed to. Or else empty, as where another thing is praised in that place. */
 export function dearerNow(told: readonly string[], before: string, now: string): string {

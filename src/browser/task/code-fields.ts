@@ -100,8 +100,11 @@ export function withoutCodes(page: Snapshot, codes: readonly string[] = []): Sna
     if (!value) return element
     return { ...element, value: value.length === 1 && w < 80 ? '•' : hide(value) }
   })
-  const framed = page.framed?.map(({ host, text }) => ({ host, text: hide(text) }))
-  return { ...page, text: hide(page.text), title: hide(page.title), elements, ...(framed && { framed }) }
+  const [framed, behind] = [page.framed, page.behind].map((all) =>
+    all?.map(({ host, text }) => ({ host, text: hide(text) })),
+  )
+  const others = { ...(framed && { framed }), ...(behind && { behind }) }
+  return { ...page, text: hide(page.text), title: hide(page.title), elements, ...others }
 }
 
 /** The question about what a page wants to send, or has sent, tells its form as it stands, and is kept as well. */

@@ -83,6 +83,13 @@ test('a clock or a counter of the page says nothing to an order, but the number 
   expect(sentBy(task)[0]!.shows).toEqual(['Booking 815 is yours'])
 })
 
+test('what the shop says below its bank is an answer to the payment', () => {
+  const behind = [{ host: 'shop.example', text: 'Candles\nSorry, they are sold out.' }]
+  const { task, run } = afterSending('Candles\nPay 18 €', 'Paid', { behind })
+  expect(run.answers?.get(1)).toEqual(['Paid', 'Sorry, they are sold out.'])
+  expect(task.sent![0]!.shows).toEqual(['Paid'])
+})
+
 test('a headline that writes itself says nothing to an order', () => {
   const task = taskOf('book the repair', [goalOf('Book it')])
   const run = runOf()

@@ -46,7 +46,7 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   if (page.url !== task.finalSnapUrl21) delete task.comesBackTo
   if (page.text) task.finalSnapText21 = page.text.slice(0, longest.text)
   if (page.url) task.finalSnapUrl21 = page.url
-  for (const frame of page.framed ?? []) {
+  for (const frame of [...(page.behind ?? []), ...(page.framed ?? [])]) {
     const others = task.framed?.filter((one) => one.text !== frame.text) ?? []
     task.framed = [...others, frame].slice(-most.frames)
   }
@@ -68,13 +68,21 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   if (known.size === 0) return
   const lines = newsOn(page, run, known, most.answer)
   // “Sorry, somebody else was quicker” may stand there for two seconds.
-  if (lines.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, lines]])
+  // The shop below its bank may give an order up that is paid for.
+  const behind = newsOn({ ...page, text: textBehind(page), elements: [] }, run, known, most.news)
+  const all = [...lines, ...behind]
+  if (all.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, all]])
   const here = new Set(linesOf(page, page.text).lines.map(({ form }) => form))
   const gone = [...known].filter((form) => !here.has(form))
   const said = lines.filter((line) => !ticksOn(line, known) && !writesItself(line, gone))
   answered.shows = (said.length > 0 ? said : lines).slice(0, most.lines).map(asTold)
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
+
+/** What the pages say on which this one lies as a window. */
+const textBehind = ({ behind = [] }: Snapshot) => behind.map(({ text }) => text).join('\n')
+export const withBehind = (page: Snapshot): Snapshot =>
+  page.behind ? { ...page, text: [page.text, textBehind(page)].join('\n') } : page
 
 /** “28 people are here · 23:50:11” has stood there with other figures all the time, and is no word about an order. */
 function ticksOn(line: string, known: ReadonlySet<string>): boolean {

@@ -423,6 +423,8 @@ export interface PageSnapshot {
   painted?: string
   /** What of it stands in a frame of another site. */
   framed?: { host: string; text: string }[]
+  /** What the pages say that have opened this one in a window of its own: the shop below its bank. */
+  behind?: { host: string; text: string }[]
   textTruncated: boolean
   textChars: number
   headings: string[]
