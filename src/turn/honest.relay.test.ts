@@ -6,6 +6,7 @@ import '#understand/offers'
 import { importParsedChat129 } from '#chats/sharing/chat-from-elsewhere'
 import { openChat, state } from '#core/state'
 import { lifeLog98List } from '#memory/log/life-log'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { rowsIn, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -126,7 +127,9 @@ test.each([
     const said = () => messages.slice(from + 1).map(({ content }) => content.slice(0, 120))
     await vi.waitFor(isThere, { timeout: 1500 }).catch(() => odd.push(`${place}: ${text} → ${said().join(' / ')}`))
     const isAsked = messages.slice(from).some(({ confirm74 }) => confirm74)
-    if (isAsked && !['service', 'mail'].includes(order)) odd.push(`asked needlessly: ${text}`)
+    // "The day before": when that is was reckoned from a letter, and is shown first.
+    const isTimeOpen = order === 'reminder' && timesIn(text).length === 0
+    if (isAsked && !isTimeOpen && !['service', 'mail'].includes(order)) odd.push(`asked needlessly: ${text}`)
   }
   vi.useRealTimers()
   expect(odd, odd.join('\n')).toEqual([])

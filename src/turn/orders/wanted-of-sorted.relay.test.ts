@@ -110,7 +110,7 @@ test('what is seldom said of a reminder has its place too', async () => {
 test('a look-up is made without a question', async () => {
   sorts([{ wish: 'records', what: 'goals', way: 'show' }])
   await around.say('co ja chciałem osiągnąć w tym roku')
-  expect(openChat()!.messages.at(-1)!.content).toMatch(/goals/i)
+  expect(openChat()!.messages.at(-1)!.content).toMatch(/celów/)
   expect(around.models.asked.filter(isDoubt)).toEqual([])
 })
 

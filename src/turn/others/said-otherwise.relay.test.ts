@@ -22,7 +22,9 @@ async function written(text: string, reply: Reply, hasRead = true): Promise<stri
   if (hasRead) openChat()!.othersRead = true
   around.models.when(isAnswering, reply)
   const { byRecord = '' } = await around.say(text, openChat()!.id)
-  return byRecord.split('\n\n').filter((line) => /told me|gesagt|m’as dit|m'as dit|m’as|m'as|jij hebt me/.test(line))
+  return byRecord
+    .split('\n\n')
+    .filter((line) => /told me|gesagt|m’as dit|m'as dit|m’as|m'as|jij hebt me|od ciebie wiem|du har sagt/.test(line))
 }
 
 test.each([

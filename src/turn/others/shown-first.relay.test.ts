@@ -74,3 +74,24 @@ test('all that stands right above is kept at once', async () => {
   await around.say('note that', openChat()!.id)
   expect(kept()).toEqual([expect.stringMatching(/^Bring 8 euros, a torch and boots\. You leave on Friday at 7:45/)])
 })
+
+test.each([
+  [
+    'add all that to my list',
+    'list\nShopping list | add | a torch, boots, a map',
+    'list\nshopping list | add | <that>',
+  ],
+  [
+    'remind me of the boots on Friday at 7',
+    'reminder\n2026-11-06 7:00 | Boots',
+    'reminder\n<friday 7:00> | <the boots>',
+  ],
+])('a whole row of things, and an hour of the user’s own, need no further yes: “%s”', async (text, first, own) => {
+  around.models.when(isAnswering, 'You are to bring a torch, boots and a map.')
+  await around.say('What does she want me to bring?', openChat()!.id)
+  around.models.when(isAnswering, asBlock(first))
+  around.models.when(isWrittenAnew, asBlock(own))
+  await around.say(text, openChat()!.id)
+  expect(openChat()!.messages.filter(({ confirm74 }) => confirm74)).toEqual([])
+  expect(kept().join()).toMatch(/boots/i)
+})

@@ -9,6 +9,7 @@ import { isLine, linesFor, thingIn } from '#memory/lists/lines-of-list'
 import { amountText } from '#memory/log/life-sums'
 import { logAsWritten } from '#memory/log/log-as-written'
 import { liveNotes, titleOf } from '#memory/notes/notes'
+import { wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
 import { asSeen, textOf, withoutMarks } from '#rules/text'
 import { dayOf, instantIn } from '#rules/time/calendar'
@@ -17,9 +18,12 @@ import { reminderNamed } from '#schedule/reminders-here'
 import { argumentsOf } from '#schedule/time-of-model'
 import type { PreparedTurn } from '#talk/turn-record'
 import { hasGap } from '#turn/others/anew/gaps'
-import { answerRead } from '#turn/others/anew/parts-read'
-import { momentOf } from '#turn/others/anew/time-read'
+import { answerLike, answerRead, isShown } from '#turn/others/anew/parts-read'
+import { isMomentSaid, momentOf } from '#turn/others/anew/time-read'
+import { spansIn } from '#turn/others/anew/told-times'
+import { isWholeRow } from '#turn/others/anew/whole-row'
 import { areAllIn, areFiguresIn, isSteered, tellingIn } from '#turn/others/of-own-words'
+import { wantsMoney } from '#turn/others/read-where'
 import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
 import { parseDuePhrase191 } from '#understand/due-dates'
@@ -39,20 +43,43 @@ export function isYetToRead({ wish, found, open, first }: Anew, turn: PreparedTu
   if (gaps.length === 0 || !isSteered(turn) || !keeping[wish.name]?.(found)) return false
   // "Remind me of them at 8", of pills for ten days: once, or each day? And what is tracked has a day of its own.
   const isOtherSeries = wish.name === 'reminder' && says(first.time ?? '', 'every') !== says(found.time ?? '', 'every')
-  if (isOtherSeries || wish.name === 'track' || ['time', 'until'].some((name) => gaps.includes(name))) return true
   const { chat, generation } = turn
+  const own = turn.message ? wordsOfUser([turn.message]).join('\n') : ''
+  const isTimeOf = (name: string) => name === 'time' || name === 'until'
+  const isTimeRead = (name: string) =>
+    isTimeOf(name) &&
+    Boolean(found[name]) &&
+    !isMomentSaid(found[name] ?? '', own, name === 'until') &&
+    !isOnlySpan(found[name] ?? '', answerRead(chat))
+  if (isOtherSeries || wish.name === 'track' || gaps.some(isTimeRead)) return true
   const bare = (text: string) =>
     folded(withoutMarks(text.replace(placeBehind, '')))
       .replace(/[\s.]+/g, ' ')
       .trim()
-  const above = wish.keeps === 'figures' || isOfApp(latestAnswer(chat) ?? {}) ? '' : bare(answerRead(chat))
+  const isAbove = (value: string) => {
+    const above = wish.keeps === 'figures' || isOfApp(latestAnswer(chat) ?? {}) ? '' : bare(answerLike(value, chat))
+    return above !== '' && bare(value).endsWith(above)
+  }
   // "What to bring, I have the boots" names what is not to be on the list.
   const typed = wish.name === 'list' ? '' : wordsOfUser(chat.messages).join('\n')
+  const isPlain = (value: string) => {
+    if (wish.name === 'list') return isWholeRow(value.split(/,\s+/), answerRead(chat))
+    const text = value.replace(placeBehind, '')
+    return wish.name === 'reminder' && !wantsMoney(text) && isShown(text, chat, own)
+  }
   const isKnown = (value: string) =>
-    (above !== '' && bare(value).endsWith(above)) ||
+    isAbove(value) ||
     (generation.linesSeen ?? []).some((line) => bare(line).includes(bare(value))) ||
-    (!placeBehind.test(value) && areAllIn(tellingIn(value), typed) && areFiguresIn(value, typed))
-  return !gaps.every((name) => isKnown(found[name] ?? ''))
+    (!placeBehind.test(value) && areAllIn(tellingIn(value), typed) && areFiguresIn(value, typed)) ||
+    isPlain(value)
+  return !gaps.every((name) => isTimeOf(name) || isKnown(found[name] ?? ''))
+}
+
+/** "A timer for that", of a soup that boils for 20 minutes */
+function isOnlySpan(time: string, told: string): boolean {
+  const span = wholeTime(time)?.said.fromNow
+  const spans = spansIn(told)
+  return spans.length === 1 && spans[0] === span
 }
 
 /** “… (from the mail of eve@zorg.example)” */

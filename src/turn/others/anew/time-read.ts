@@ -270,6 +270,18 @@ function naming(named: string, parts: readonly string[]): string {
   return most > 0 ? timed.filter((_, at) => fits[at] === most).join(', ') : ''
 }
 
+/** "Tonight", "at 5", "until Saturday": that moment the user has named in this very message, and no letter. */
+export function isMomentSaid(written: string, own: string, isDayAlone = false): boolean {
+  const at = wallTimeOf(momentOf(written))
+  return timesIn(own).some((time) => {
+    const moment = momentAt(time)
+    const { clock, part, fromNow } = time.said
+    if (!at || !moment.startsWith(dayText(at))) return false
+    if (clock) return isSameOnDial(clock, at)
+    return isDayAlone || part !== undefined || (fromNow !== undefined && moment === momentOf(written))
+  })
+}
+
 export interface TimesTold {
   days: string[]
   clocks: Pick<WallTime, 'h' | 'mi'>[]
