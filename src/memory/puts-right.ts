@@ -46,7 +46,9 @@ function isMistyped(before: string, now: string): boolean {
   const fresh = next[there.indexOf(old)] ?? ''
   const isLong = /^\d{4,}$/.test(old) && /^\d+$/.test(fresh) && old.length === fresh.length
   const isOneWord = others.length === 0 && there.length === next.length
-  return isLong && isOneWord && Array.from(old).filter((digit, at) => digit !== fresh[at]).length === 1
+  const isTurned = Array.from(old).sort().join() === Array.from(fresh).sort().join()
+  const wrong = Array.from(old).filter((digit, at) => digit !== fresh[at]).length
+  return isLong && isOneWord && (wrong === 1 || (wrong === 2 && isTurned))
 }
 
 /** "And in the cellar too", right after "The lamp in the hall is broken": the same of another place. */

@@ -232,8 +232,8 @@ const halves = /\s?[ap]\.?m\b\.?/i
 function clocksAt(text: string, time: number): RegExpExecArray[] {
   const [hour, minutes] = [Math.floor(time / 60), time % 60]
   const hours = [hour, hour % 12 || 12].join('|')
-  const end = minutes > 0 ? `[:.h]${twoDigits(minutes)}` : '(?:[:.h]00)?'
-  const written = new RegExp(`(?<![\\d:.,])0?(?:${hours})${end}(?:\\s?[ap]\\.?m\\b)?(?!\\d|[:.,]\\d)`, 'gi')
+  const end = minutes > 0 ? `[:.h]${twoDigits(minutes)}` : '(?:[:.h]00|h(?![\\p{L}\\d]))?'
+  const written = new RegExp(`(?<![\\d:.,])0?(?:${hours})${end}(?:\\s?[ap]\\.?m\\b)?(?!\\d|[:.,]\\d)`, 'giu')
   return [...text.matchAll(written)]
 }
 

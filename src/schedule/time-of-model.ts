@@ -16,9 +16,11 @@ import {
   toWake,
   wholeTime,
 } from '#rules/asks/reminder-asks'
+import { latestTongue } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
 import { addDays, dayText, hourText, partsIn, weekdayOf } from '#rules/time/calendar'
+import { withHoursInFigures } from '#rules/time/hours-in-words'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, parseDays, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
@@ -42,7 +44,9 @@ export function withTimeMeant(found: Found, clause: string, chat?: Chat): Found 
   // "Tomorrow, same time" has neither an hour nor a thing, and all steps below look at both.
   const { time } = found
   const named = withLastHour(
-    time ? { ...found, time: withPlainEnds(withLength(onDaysSaid(asCopied(time, clause), clause))) } : found,
+    time
+      ? { ...found, time: withPlainEnds(withLength(onDaysSaid(asCopied(inFigures(time, chat), clause), clause))) }
+      : found,
     chat,
   )
   // "At 8 and at 20": only the first hour was written.
@@ -146,10 +150,15 @@ function withBothMonths(written: string): string {
 const firstOfTwo =
   /(?<![\d:.,/-]|(?<!\p{L})(?:at|um|a las|alle|às?|om) )(\d{1,2})(?:st|nd|rd|th|\.|º)?\s*(\p{L}+|[-–—])\s*$/u
 
+/** Whoever says "half 7" in Dutch gets up an hour before the English, and a model may well copy it. */
+const inFigures = (text: string, { messages }: Pick<Chat, 'messages'> = { messages: [] }): string =>
+  withHoursInFigures(text, latestTongue(messages))
+
 /** The same for one that is there and comes at another time. */
-export function newTimeMeant(given: Found, clause: string, chat?: Chat): string {
-  const found: Found = given.time
-    ? { ...given, time: onEachOfDays(withDayRead(given.time, clause), given, clause, chat) }
+export function newTimeMeant(given: Found, heard: string, chat?: Chat): string {
+  const [written = '', clause] = [given.time, heard].map((text = '') => inFigures(text, chat)) as [string, string]
+  const found: Found = written
+    ? { ...given, time: onEachOfDays(withDayRead(written, clause), given, clause, chat) }
     : given
   const { way = '', what = '', time = '' } = found
   // "Later" names no time, and a model makes one up.
@@ -157,7 +166,7 @@ export function newTimeMeant(given: Found, clause: string, chat?: Chat): string 
   // Of pills at 8 and at 20, the hour tells which of them stay: it is taken as it stands.
   if (isOneOfSeveral(what, time)) return time
   // "8:30?" moves each of a series, where "today 8:30" would move one. Then it is seen whether the morning was meant.
-  return movedAsWritten(timeForSeries(found, clause, chat), clause)
+  return movedAsWritten(timeForSeries(found, clause, chat), written === given.time ? clause : written)
 }
 
 /**

@@ -1,4 +1,4 @@
-import { confidedTo } from '#chats/writing/strike-out-secrets'
+import { codesMeant } from '#chats/writing/mended-secret'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
@@ -92,7 +92,7 @@ const likeCode = /(?<!\S)(?=\S*\d)[\p{L}\d]{4,}(?!\S)/gu
 /** "Mrs Hall at 10, door code ••••••, and Mr Webb at 12, gate code ••••••" */
 function eachConfided(message: string): Told[] {
   const parts = message.split(struck)
-  return confidedTo(message).map((code, at) => ({ words: parts[at] ?? '', code }))
+  return codesMeant(message).map((code, at) => ({ words: parts[at] ?? '', code }))
 }
 
 /** Of several, the one is meant that was told with the same words. */

@@ -12,7 +12,7 @@ import { confidedIn, loginAlone } from '#rules/safety/told-secrets'
 export function mendedAfter(before: string, text: string): readonly string[] | Promise<readonly string[]> {
   const secrets = confidedTo(before)
   if (secrets.length === 0 || !/\d/.test(text)) return []
-  return import('#chats/writing/mended-secret').then(({ toldAnew }) => toldAnew(text, secrets))
+  return import('#chats/writing/mended-secret').then(({ toldAnew }) => toldAnew(text, secrets, before))
 }
 
 /**

@@ -204,12 +204,16 @@ function numberedAnew(line: string, text: string, clause: string): string | null
   const isMore = says(clause, 'put', 'too') || is(said(clause).pieces[0], 'and')
   if (now.length < 2 || (isMore && !says(clause, 'repair', 'mend'))) return null
   const isNumber = (word: string) => /^\d/.test(word)
-  const isPlace = (_: unknown, at: number) => {
+  /** How many words are the same there. */
+  const alikeAt = (at: number) => {
     const pairs = now.map(([word], place) => [word.toLowerCase(), there[at + place]?.[0].toLowerCase() ?? ''] as const)
     const fits = pairs.every(([word, old]) => word === old || (isNumber(word) && isNumber(old)))
-    return fits && pairs.some(([word, old]) => word !== old) && pairs.some(([word, old]) => word === old)
+    const same = pairs.filter(([word, old]) => word === old).length
+    return fits && same < pairs.length ? same : 0
   }
-  const [place, ...others] = there.flatMap((word, at) => (isPlace(word, at) ? at : []))
+  // "House 4 3890" is said of house 4, and not of 3 and 5 beside it.
+  const most = Math.max(...there.map((_, at) => alikeAt(at)))
+  const [place, ...others] = there.flatMap((_, at) => (most > 0 && alikeAt(at) === most ? at : []))
   if (place === undefined || others.length > 0) return null
   return now.reduceRight((left, [word], at) => {
     const { 0: old, index } = there[place + at]!

@@ -16,6 +16,7 @@ export function joinsNote(there: string, text: string, message: string): boolean
   if (/^\S*\d\S*$/.test(there.trim()) && /\d/.test(text) && !says(message, 'put')) return false
   // "And an ice cream", for which a model has written down once more what was eaten before
   if (holdsAll(text, there)) return false
+  if (isExchanged(there, text, message)) return false
   // "And bus 14 at 9" is another one, however much it is like the first.
   if (is(said(message).pieces[0], 'and') && !says(message, 'repair', 'move', 'mend', 'no', 'not')) return true
   if (isHeadedAnew(there, text) && !says(message, 'put', 'too')) return false
@@ -28,6 +29,17 @@ export function joinsNote(there: string, text: string, message: string): boolean
   if (words.length === 0 || kept * 2 >= words.length) return false
   const isLong = there.length > Math.max(long, 2 * text.length)
   return isLong || says(message, 'put') || !says(message, 'repair', 'move', 'no', 'not')
+}
+
+/** "And it's Thursdays, not Wednesdays" names the word that goes, and the rest of the line is said once more. */
+function isExchanged(there: string, text: string, message: string): boolean {
+  const [before, now, heard] = [there, text, message].map(
+    (one) => folded(one).match(/[\p{L}\p{N}]+/gu) ?? [],
+  ) as string[][]
+  const gone = before!.filter((word) => !now!.includes(word))
+  const fresh = now!.filter((word) => !before!.includes(word))
+  const isSaid = (word: string) => heard!.includes(word)
+  return gone.length === 1 && fresh.length === 1 && before!.length > 2 && [...gone, ...fresh].every(isSaid)
 }
 
 /** Whether each word of what is there stands in a text, as in a note that a model has written once more with what is new in it. */

@@ -171,7 +171,7 @@ const besideThings: readonly Mark[] = [
     'mend',
     'changed',
   ] as const),
-  ...(['know', 'keep', 'store', 'take', 'drop', 'remind', 'it'] as const),
+  ...(['know', 'keep', 'store', 'take', 'drop', 'remind', 'it', 'no'] as const),
 ]
 const ofChange =
   /^(?:weißt|qual|changed|new|geändert|neue[nrs]?|cambiado|nuev[oa]|changé|nouveau|nouvelle|cambiato|nuov[oa]|mudou|nov[oa]|新)$/i
@@ -186,8 +186,8 @@ export function titleOfSecret(told: string): string {
   const isAround = (at: number) =>
     is(pieces[at], 'know', 'keep', 'store', 'please', 'end', 'little', 'it') || pieces[at]?.text.includes(struck)
   let [first, last] = [0, pieces.length - 1]
-  // "Oh and the wifi at the office is ••••••"
-  while (first < last && (isAround(first) || is(pieces[first], 'and'))) first += 1
+  // "Oh and the wifi at the office is ••••••", "nee, der Keller ist ••••••"
+  while (first < last && (isAround(first) || is(pieces[first], 'and', 'no'))) first += 1
   // "…, leave it there if she's out" ends with its own words.
   const isPolite = (at: number) => is(pieces[at], 'know', 'keep', 'store', 'please', 'end')
   let end = last

@@ -1,3 +1,4 @@
+import { isSlip } from '#rules/asks/corrections'
 import { numberWords } from '#rules/records/amounts'
 import { codes, goesOn, otherCode, pins, tells, words } from '#rules/safety/secret-names'
 import { has, isCode, isYear } from '#rules/safety/secret-shapes'
@@ -61,7 +62,7 @@ export function numbersIn(message: string): string[] {
   const thing = things.find(({ names }) => has(names, message))
   if (!thing) return []
   const isOpened = has(opening, message)
-  let former = { number: '', end: 0, proof: 0 }
+  let former = { number: '', end: 0, proof: 0, isOfCode: false }
   const all = Array.from(message.matchAll(numbers)).filter(([number]) => isNumber(number))
   const found = all.map(({ 0: number, index }) => {
     const before = message.slice(Math.max(0, index - reach), index)
@@ -75,8 +76,12 @@ export function numbersIn(message: string): string[] {
       !isOnDoor.test(before) &&
       things.some(({ names }) => has(names, between))
     // "Door code 2580 and the code of the gate 1122"
+    const isAnew = former.number.length === number.length && isSlip(between)
     const isNext = former.end > 0 && proof > 0 && (isAlike || has(codeOrPin, between))
-    former = { number, end: index + number.length, proof: isNext ? 2 : proof }
+    // "Code du portail 1480, code du garage 9931": both are told alike.
+    if (isNext && former.isOfCode) former.proof = 2
+    const isOfCode = proof > 0 && behindCode.test(before)
+    former = { number, end: index + number.length, proof: isNext ? 2 : isAnew ? former.proof : proof, isOfCode }
     return former
   })
   // "Locker 212, code 0639"
@@ -85,6 +90,7 @@ export function numbersIn(message: string): string[] {
 }
 const reach = 70
 const codeOrPin = new RegExp(`${codes.source}|${pins.source}`, 'iu')
+const behindCode = new RegExp(`(?:${codeOrPin.source})[^\\d,.;!?\\n]{0,30}$`, 'iu')
 
 /** 2 where it is told as what opens the thing, 1 where nothing speaks against it. */
 function proofOf(
@@ -102,6 +108,7 @@ function proofOf(
   const isTold =
     isWith ||
     told.test(before) ||
+    behindCode.test(before) ||
     isBeside.test(before) ||
     // "Nine one one six", "4 1 5" and "741296" are no prices.
     !/\d\d/.test(number) ||

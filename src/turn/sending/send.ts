@@ -92,7 +92,7 @@ export async function start(order: Order): Promise<void> {
   if (!chat?.build) {
     const { content: before = '' } = chat?.messages.findLast(({ role }) => role === 'user') ?? {}
     const mended = mendedAfter(before, order.text)
-    const anew = mended instanceof Promise ? await mended.catch(() => []) : mended
+    const anew = 'then' in mended ? await mended.catch(() => []) : mended
     order.text = withoutConfided(order.text, chat ? signInWaitIn(chat.id) !== null : false, anew)
   }
   // What was to go on by itself has nowhere to go when its chat has been deleted.

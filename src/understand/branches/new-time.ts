@@ -22,7 +22,7 @@ import { is, says, said as words } from '#wishes/said'
 /** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
 function asBefore(
   spoken: SpokenTime | null,
-  { at: former, zone, hasCome, isAlarm, isAgain }: Former,
+  { old, at: former, zone, hasCome, isAlarm, isAgain }: Former,
 ): SpokenTime | null {
   const { every, clock, part, weekdays, plusDays, date } = spoken?.said ?? {}
   if (!spoken || !(every || clock)) return spoken
@@ -39,7 +39,13 @@ function asBefore(
   // "Friday at six" is in the morning where it was at seven, but not where it was at eleven. Of “lieber halb 7” a model may write “tomorrow” as well, where it
   // comes tomorrow anyway.
   const isOnItsDay = () => isOtherDay && textOf(ruleArgumentsOf(spoken, Date.now(), zone)?.at).startsWith(dayText(day))
-  const hour = part === undefined && (Math.abs(close.h - h) <= 2 || isOnItsDay()) && { clock: close }
+  // "Every day 6:30", of what comes each day at nine, is "make it half past six".
+  const isOnSameDays = () => {
+    const args = every && old && !isOnce(old) ? ruleArgumentsOf(spoken, Date.now(), zone) : null
+    return args?.days !== undefined && String(daysOf(ruleFromArgs(args))) === String(daysOf(old))
+  }
+  const isKept = Math.abs(close.h - h) <= 2 || isOnItsDay() || isOnSameDays()
+  const hour = part === undefined && isKept && { clock: close }
   const sameDay = every === 'week' && !weekdays && { weekdays: [weekdayOf(day)] }
   return { ...spoken, said: { ...spoken.said, ...hour, ...sameDay } }
 }

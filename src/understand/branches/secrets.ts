@@ -1,4 +1,4 @@
-import { confidedTo } from '#chats/writing/strike-out-secrets'
+import { codesMeant, withoutSlips } from '#chats/writing/mended-secret'
 import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
 import { newestFiles } from '#files/attachment'
@@ -34,13 +34,13 @@ export async function keepSecret(asked: Asked, name = '', whole = ''): Promise<D
   const message = own?.includes(struck) ? own : text
   const sentences = text.split(/(?<=[.!])\s+|(?<=[。！])\s*|\n/).filter((part) => part.includes(struck))
   const parts = name ? [text] : sentences.flatMap(eachNamed)
-  const each = parts.map((part) => ({
-    title: name || titleOfSecret(part) || struck,
-    text: confidedTo(message, message.includes(part.trim()) ? part.trim() : message).join('\n'),
-  }))
+  const each = parts.map((part) => {
+    const codes = codesMeant(message, message.includes(part.trim()) ? part.trim() : message)
+    return { title: name || titleOfSecret(withoutSlips(part)) || struck, text: [...new Set(codes)].join('\n') }
+  })
   return keepTold(
     asked,
-    whole && each[0]?.text ? [{ title: each[0].title, text: withCodes(whole, confidedTo(message)) }] : each,
+    whole && each[0]?.text ? [{ title: each[0].title, text: withCodes(whole, codesMeant(message)) }] : each,
   )
 }
 
