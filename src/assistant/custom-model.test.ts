@@ -81,11 +81,13 @@ test.each([
   ['https://api.together.xyz/v1', false],
   ['https://192.168.1.7/v1', false],
 ])('before %s gets all that is written, the app asks who runs it: %s', async (endpoint, isStrange) => {
-  field('customEndpoint85').value = endpoint
+  await save(endpoint, '')
+  await vi.waitFor(() => expect(status()).toContain('A key is needed'))
   field('customKey85').value = 'free-2026'
   byId('customSave85').click()
   await vi.waitFor(() => expect(state.customKeySaved85 || isAsked()).toBe(true))
   expect(isAsked()).toBe(isStrange)
+  await vi.waitFor(() => expect(status()).not.toContain('A key is needed'))
   if (!isStrange) return
   expect(byId('confirmTitle132').textContent).toBe(`Do you know who runs ${new URL(endpoint).hostname}?`)
   await answer('confirmCancel132')

@@ -78,6 +78,8 @@ async function keep(typed: FormData): Promise<void> {
   const name = text('name').trim() || (endpoint && new URL(endpoint).hostname)
   const wrong = whatIsWrong(address, endpoint, key, name)
   if (wrong) return fail(wrong)
+  Object.assign(view, { status: '', isProblem: false })
+  repaint()
   if (endpoint !== state.customEndpoint85 && !(await isTrusted(endpoint, allThatIsWritten))) return
   const saved = await tellVault('Saving…', '/custom/key/save', { key })
   if (saved !== true) {

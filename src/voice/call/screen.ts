@@ -195,9 +195,9 @@ function next(says: VoiceSays): Markup | false {
     return html`<button type="button" class="chip" data-call="ahead">${icon('retry')} ${says('call.again')}</button>`
   }
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
-  const { state43, micOn43 } = call
-  // With the microphone off there is nothing to begin.
-  const canGoAhead = state43 === 'speaking' || (state43 === 'connected' && micOn43)
+  const { state43, micOn43, episodePlaying117 } = call
+  // With the microphone off, or while an episode plays, there is nothing to begin.
+  const canGoAhead = state43 === 'speaking' || (state43 === 'connected' && micOn43 && !episodePlaying117)
   return (
     ['connected', 'speaking'].includes(state43) &&
     html`${canHearAgain() && html`<button type="button" class="chip" data-call="again" title="Tries again to write down what you said">${icon('retry')} ${says('call.again')}</button>`}
