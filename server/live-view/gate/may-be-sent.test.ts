@@ -231,6 +231,19 @@ test('while the mouse is brought to a control, what only counts visits is no ord
   expect(gate.held()).toMatchObject([{ label: 'Post comment', clue: expect.stringMatching(/comments.*count/s) }])
 })
 
+test('who counts the click on “Book online” is no order: what is asked about is the page that this link leads to', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => 'Book online' })
+  const elements = [{ text: 'Book online', href: 'https://a.example/book/' }]
+  begin('Book online', { ...read, page: { url: page.url, text: 'Book online', elements } })
+  const waiting = { letOut: async () => true, drop: () => undefined }
+  const counted = `{"event":"click","text":"Book online","page":"${page.url}"}`
+  gate.weigh({ ...unpack('beacon', 'POST', 'https://stats.example/t', counted), isMute: true }, waiting)
+  gate.weigh(unpack('page', 'GET', 'https://a.example/book/', ''), waiting)
+  await gathered()
+  const [held] = gate.held()
+  expect([held?.isSure, held?.asked?.to]).toEqual([undefined, 'a.example'])
+})
+
 test('a click into a field to write there is no new press of the button before', async () => {
   begin('Count me in')
   send('/guests', 'town=Chur')

@@ -170,6 +170,9 @@ export function openRequestGate({
     // Somebody has read what refusing them does, and its site may as well not hear of it.
     if (/^(?:read|seen)$/.test(cause.isForeseen ?? '') && !isByPage && it.way !== 'page' && isAboutCookies(cause))
       return true
+    const isFetched = it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
+    // What a press asks for has left by then, and the page has asked for this all the time. Where something is missed there, it is read after all.
+    if (isFetched && !isSince && !isAtOnce(cause.at)) return true
     // A basket may be ordered by leaving the page.
     const hasOrdered = departures.hasOrdered(cause.at) || (it.way === 'beacon' && departures.hasDeeds())
     // A counter that hears of each press takes no order, as long as anything else may have done so.
@@ -179,7 +182,7 @@ export function openRequestGate({
     const isOfPage = cause.isByPage === true || onlyLeads(cause)
     // What a page shows it has asked for by then, unless it leads on. Where something is missed there, it is read after all. An order may be begun so late.
     if (isByPage && isLate && !isSince && cause.isForAnswer && it.way !== 'page') return true
-    return isByPage && (isSince || isOfPage) && it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
+    return isByPage && (isSince || isOfPage) && isFetched
   }
   /** What goes to its own site has to go on until one knows how it counts. Else each beat would be read. */
   const isOldTalk: Parameters<typeof openReadFirst>[0]['isOldTalk'] = ({ cause, isSince }, it) =>

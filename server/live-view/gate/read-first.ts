@@ -14,7 +14,7 @@ import {
   withLoneNumbers,
 } from '#rules/pages/what-changed'
 import { isAtOnce, isRecent } from './begun-by'
-import { type Cause, typedBy } from './causes'
+import { type Cause, onlyLeads, typedBy } from './causes'
 import { saysNothing } from './covered-by-yes'
 import { goesUnread } from './goes-unread'
 import { leavesUnread } from './leaves-unread'
@@ -255,7 +255,10 @@ export function openReadFirst({
     const isKnown = phase !== 'press' && group.news.length === 0 && group.isKnown
     group.isResting = !isKnown && all.every((one) => needsNoAnswer(group, one))
     if (group.isResting) return
-    const rank = (one: One) => Number(isNew(one)) * 16 + rankOf(cause, one)
+    // Who counts the click on a link tells less of it than the page that it leads to.
+    const isLed = onlyLeads(cause) && all.some(({ weighed }) => isItsLink(cause, weighed.request))
+    const isCounter = ({ weighed }: One) => isLed && isVisit(cause, weighed.request, addressNow())
+    const rank = (one: One) => (isCounter(one) ? -1 : Number(isNew(one)) * 16 + rankOf(cause, one))
     group.told = all.toSorted((one, other) => rank(other) - rank(one))
     const [main, ...others] = group.told as [One, ...One[]]
     group.askedAt = Date.now()

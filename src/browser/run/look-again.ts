@@ -71,11 +71,24 @@ async function watch(job: Job, first: Snapshot, looks: number): Promise<void> {
   const since = Date.now()
   /** What has changed and meant nothing. */
   const idle: string[] = []
+  /** What has come since somebody was asked last, and the page as it was then. */
+  let news: string[] = []
+  let read = first
   let before = first
   let told = 0
+  const tell = async (now: Snapshot) => {
+    const isTold = await tellChange(job, now, news)
+    if (isTold) told += 1
+    else idle.push(...news.map(shapeOf))
+    news = []
+    read = now
+    return isTold
+  }
+  /** Many a page shows something else each time. So after what meant nothing, two looks are read as one. */
+  let mayWait = false
   for (const [at, wait] of waits.entries()) {
     if (at < looks) continue
-    task.watched = { since, looks: at, text: before.text.slice(0, most.text) }
+    task.watched = { since, looks: at, text: read.text.slice(0, most.text) }
     lvTaskSave5(message)
     await pause(wait)
     // Another tab has taken it over.
@@ -84,13 +97,14 @@ async function watch(job: Job, first: Snapshot, looks: number): Promise<void> {
     if (!now) break
     // It is just being loaded anew.
     if (!now.text) continue
-    const news = (await newsFrom(job, before, now)).filter((line) => timesIn(idle, line) < most.sameShape)
+    const more = (await newsFrom(job, before, now)).filter((line) => timesIn(idle, line) < most.sameShape)
+    news = [...new Set([...news, ...more])]
     before = now
-    if (news.length === 0) continue
-    if (await tellChange(job, now, news)) told += 1
-    else idle.push(...news.map(shapeOf))
+    if (news.length > 0 && !mayWait) mayWait = !(await tell(now))
+    else mayWait = false
     if (told === most.told) break
   }
+  if (news.length > 0) await tell(before)
   endWatch(job)
 }
 
@@ -163,18 +177,27 @@ async function tellChange(job: Job, { url, behind }: Snapshot, news: string[]): 
     ])) ?? []
   const chat = chatOf(message)
   if (!chat || !(hasFailed || hasChanged)) return false
-  if (order) Object.assign(order, { shows: news, ...(hasFailed && { isTaken: false }) })
+  const lines = await linesAbout(job, news)
+  if (order) Object.assign(order, { shows: lines, ...(hasFailed && { isTaken: false }) })
   if (hasFailed) {
     Object.assign(task, { status: 'partly', isConfirmed: false })
     lvTaskRecord78({ id: messageKey(message), status: 'partly' })
   }
   const words = browserSays(task)
-  const sayer = behind?.find(({ text }) => text.includes(news[0]!))?.host ?? lvHost102(url)
-  lvLine5(message, `Found: ${news.join(' ')}`)
+  const sayer = behind?.find(({ text }) => text.includes(lines[0]!))?.host ?? lvHost102(url)
+  lvLine5(message, `Found: ${lines.join(' ')}`)
   lvTaskSave5(message)
-  await postAssistant20(chat, words('report.changed', { to: sayer, words: quoted(news, words) }), {
+  await postAssistant20(chat, words('report.changed', { to: sayer, words: quoted(lines, words) }), {
     ofTask: messageKey(message),
   })
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
   return true
+}
+
+/** Beside it the page may have shown a new advertisement. */
+async function linesAbout(job: Job, news: string[]): Promise<string[]> {
+  const claims = news.map((line) => `This is about “${wishIn(job.task)}”, and not about anything else: “${line}”`)
+  const areSo = news.length > 1 ? await bearsOut(job, news.join('\n'), claims) : null
+  const lines = news.filter((_, at) => areSo?.[at])
+  return lines.length > 0 ? lines : news
 }
