@@ -147,6 +147,26 @@ test('for who only wants to know something, what a page sends seconds after it h
   expect([out, gate.held().length]).toEqual([[], 1])
 })
 
+test('news that a page asks for all the time come of no press, also where it says since then that cookies were refused', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, isBeat: ({ url }) => url.includes('/news') })
+  gate.letRest(true)
+  begin('Reject all', { hasReader: true, filled: [] })
+  gate.keep('cc=min; path=/', true)
+  begin('Size 8', { hasReader: true, filled: [] })
+  const ask = (address: string, news: string) =>
+    gate.weigh(
+      { ...unpack('request', 'GET', `https://a.example${address}`, ''), news: [news] },
+      { letOut: async () => out.push(address) > 0, drop: () => undefined },
+    )
+  now += 2000
+  ask('/news?after=3', 'cc: min')
+  await gathered()
+  expect([out, gate.held(), gate.resting().length]).toEqual([[], [], 1])
+  ask('/news?after=4', 'size: 8')
+  await gathered()
+  expect([out, gate.held().length]).toEqual([[], 1])
+})
+
 test('what a page has told another site before waits, where it would have to be read anew only since its page says something else', async () => {
   let text = 'Lamps'
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

@@ -162,6 +162,9 @@ export function openRequestGate({
     !presses.takesAlong(cause, it) &&
     !cause.filled.some(([, text]) => holds(it, text, cause.isTyping))
   const isForetold = (cause: Cause, it: Sending) => isHabitual(it) && hasNothingOf(cause, it)
+  /** That cookies were refused goes along with all that a page asks for from then on. */
+  const isOfRefusal = (line: string) =>
+    presses.kept().some((away) => away.isCookie && isAboutCookies(away.cause) && cookieIn(away) === line)
   /**
    * Some take an order by a message that no page hears an answer to, or begin one a while after a link was followed. So it has to name the page where somebody
    * is, as whoever counts visits does. What is fetched may be all that comes of a press.
@@ -170,7 +173,7 @@ export function openRequestGate({
     // Somebody has read what refusing them does, and its site may as well not hear of it.
     if (/^(?:read|seen)$/.test(cause.isForeseen ?? '') && !isByPage && it.way !== 'page' && isAboutCookies(cause))
       return true
-    const isFetched = it.method === 'GET' && headersTold(it).length === 0 && isBeat(it)
+    const isFetched = it.method === 'GET' && headersTold(it).every(isOfRefusal) && isBeat(it)
     // What a press asks for has left by then, and the page has asked for this all the time. Where something is missed there, it is read after all.
     if (isFetched && !isSince && !isAtOnce(cause.at)) return true
     // A basket may be ordered by leaving the page.
@@ -387,9 +390,8 @@ export function openRequestGate({
     return true
   }
 
-  const saysAnything = ({ text, isCookie }: KeptAway) =>
-    isCookie === true &&
-    headersTold({ url: addressNow(), news: [text.replace(/;.*/s, '').replace('=', ': ')] }).length > 0
+  const saysAnything = (away: KeptAway) =>
+    away.isCookie === true && headersTold({ url: addressNow(), news: [cookieIn(away)] }).length > 0
 
   /** What has come of a no may go out with the next page, be it the next day. */
   function noteKept({ text, isCookie }: Pick<KeptAway, 'text' | 'isCookie'>): void {
@@ -528,6 +530,9 @@ export function openRequestGate({
     },
   }
 }
+
+/** As it is told where it goes along. */
+const cookieIn = ({ text }: KeptAway) => text.replace(/;.*/s, '').replace('=', ': ')
 
 const sayOf = (given: SayAhead): Say => (given === 'seen' || given === 'pass' ? 'look' : given)
 
