@@ -89,7 +89,10 @@ export const acts: Readonly<Record<string, Act>> = {
   async snapshot({ tab }, { url }, { worker }) {
     if (textOf(url)) await tab.go(await worker.address(textOf(url)))
     const snapshot = await read(tab)
-    snapshot.url = tab.label().url
+    const { url: address } = tab.label()
+    // Our own sheet has none.
+    if (address && !snapshot.url) snapshot.isQuestion = true
+    snapshot.url = address
     return { snapshot }
   },
   async click({ tab }, { x, y, element, elementText, task }) {

@@ -295,6 +295,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const whole = asked && { ...asked, lines }
   // What its site has just said is no name of what comes behind it.
   job.toldLast = lines.toSorted((one, other) => Number(isIn(now, one)) - Number(isIn(now, other)))
+  if (whole && isNext && wasToldOf(job, whole, saysAlong(clue, true))) return true
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = now || seen || ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
@@ -324,6 +325,12 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   if (stillMay) noteAgreed(job, anew ?? whole, held)
   if (stillMay && asked) job.agreedRows = [...(job.agreedRows ?? []), asked]
   return stillMay
+}
+
+/** The question about “plot” has named the “key” as well, which waited with it. */
+function wasToldOf({ agreedTo = [] }: Job, { label, lines }: Asked, own: readonly string[]): boolean {
+  const told = agreedTo.findLast((one) => one.label === label)?.lines ?? []
+  return own.length > 0 && [...own, ...lines].every((line) => told.includes(line))
 }
 
 /** What is to be typed, or chosen in a list, once the user has said yes. */

@@ -90,6 +90,13 @@ test('what the shop says below its bank is an answer to the payment', () => {
   expect(task.sent![0]!.shows).toEqual(['Paid'])
 })
 
+test('of a window of the browser a site has said only the question', () => {
+  const elements = controls('button Cancel', 'button OK')
+  const asks = { headings: ['shop.example asks'], elements, isQuestion: true as const }
+  const { task } = afterSending('Lamps', 'shop.example asks\nSend it today?\nCancel\nOK', asks)
+  expect(task.sent![0]!.shows).toEqual(['Send it today?'])
+})
+
 test('a headline that writes itself says nothing to an order', () => {
   const task = taskOf('book the repair', [goalOf('Book it')])
   const run = runOf()

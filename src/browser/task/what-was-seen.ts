@@ -263,8 +263,9 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
   const pressedOn = run.pressedOn?.get(run.sending?.deeds ?? countDeeds(run))
   const counted = countedIn(pressedOn ? formsOn(pressedOn) : past)
   const isTyped = (form: string) => typed.some((one) => /\d{3}/.test(one) && isIn(form, one))
+  const ours = new Set(page.isQuestion ? [...page.headings, ...page.elements.map(({ text }) => text)].map(formOf) : [])
   const isOld = ({ text, form }: PageLine) =>
-    past.has(form) || (!sumIn(text) && !isTyped(form) && hasOnlyCounted(form, counted))
+    ours.has(form) || past.has(form) || (!sumIn(text) && !isTyped(form) && hasOnlyCounted(form, counted))
   const news = linesOf(page, page.text).lines.filter((line) => isWord.test(line.form) && !isOld(line))
   const said: PageLine[] = []
   for (const line of news) {

@@ -423,6 +423,8 @@ export interface PageSnapshot {
   painted?: string
   /** What of it stands in a frame of another site. */
   framed?: { host: string; text: string }[]
+  /** A window of the browser, such as “Sure?” above “Cancel” and “OK”. Who asks, and its buttons, are our words. */
+  isQuestion?: true
   /** What the pages say that have opened this one in a window of its own: the shop below its bank. */
   behind?: { host: string; text: string }[]
   textTruncated: boolean
