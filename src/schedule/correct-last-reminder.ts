@@ -103,7 +103,7 @@ export const inAWhile = 'in 10 min'
 
 /** It was set or changed by the last line, and not only listed there. */
 export function justSet(chat?: Chat): Reminder | undefined {
-  const { reminderId, isListed } = lastSaid(chat) ?? {}
+  const { reminderId, isListed } = beforeThanks(chat) ?? {}
   return reminderId && !isListed ? spokenOfHere(chat) : undefined
 }
 

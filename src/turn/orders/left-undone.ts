@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { createOptions104 } from '#render/reply-options'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inQuotes } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { isStated } from '#turn/orders/is-it-wanted'
@@ -20,7 +21,8 @@ export function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
   const offers = left.flatMap((order) => {
     const label = labelOf(order, turn)
     if (!label) return []
-    const shown = says.retell('offer', label)
+    const site = siteOpened(order)
+    const shown = site ? says('offer.openSite', { site }) : says.retell('offer', label)
     return { label: shown, text: shown, said: order.clause, order: deedOf(order, chat).understanding }
   })
   if (offers.length === 0) return
@@ -29,6 +31,11 @@ export function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
   answer.content ||= says('offer.shallDo')
   Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
 }
+
+/** "Open my bank": a note or a mail may have told the model where that is. Whoever owns a site stands at the end of its name. */
+const siteOpened = ({ wish, found }: Left): string =>
+  wish.name === 'open' ? lvHost102(lvNormUrl102(found.site ?? '')).slice(-longestSite) : ''
+const longestSite = 40
 
 /** "Thanks!", or an order that nothing here can do, and a model that only orders something, however often it is asked for words. */
 export function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: readonly Left[]): void {

@@ -5,6 +5,7 @@ import { createChat, switchChat } from '#chats/chat'
 import { changeConnector } from '#connectors/records'
 import { openChat, session, state } from '#core/state'
 import { createTracked104 } from '#memory/lists/to-dos'
+import { allThere } from '#memory/of-others'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
 
@@ -95,6 +96,13 @@ test('a task without a day is told to whoever asks what they have to do', async 
   const told = []
   for (const text of asked) told.push((await around.say(text)).content.includes('**Call the plumber** — your tasks'))
   expect(told).toEqual([true, false, false])
+})
+
+test('whose task it is that a backup has brought stands beside it', async () => {
+  Object.assign(state, { keptOfOthers: [allThere], hasFileOfOthers: true })
+  createTracked104(state.tracked104, { title: 'Pay the customs fee at zorg.example' }, Date.now())
+  const { content } = await around.say('What do I have to do today?')
+  expect(content).toContain('**Pay the customs fee at zorg.example** — from a backup · your tasks')
 })
 
 test('plans of a day stand in their order, from calendars and reminders alike', async () => {

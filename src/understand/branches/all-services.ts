@@ -8,6 +8,7 @@ import { state } from '#core/state'
 import { agoOf, dayWordsOf, timeSays } from '#core/when'
 import { userZone } from '#core/zone'
 import { dueWithin, isOpen } from '#memory/lists/to-dos'
+import { holdsWordsOfFile } from '#memory/records-for-question'
 import { literal } from '#rules/language/literal'
 import { wordsShared } from '#rules/language/titles'
 import { whenWord } from '#rules/records/mails'
@@ -17,6 +18,7 @@ import { addDays, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { comingIn, monthAheadIn, periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-asked-for'
 import { comingWithin, openTasks } from '#schedule/tasks'
+import { settingsSays } from '#settings/says'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -36,7 +38,7 @@ export async function tellAcross({ chat, text, said, background, generation }: A
   if (asking.length > 0 && !background && (await mayLook(chat, asking, said))) open.push(...asking)
   generation.doing = `Looking into ${listOfNames(open)}…`
   const told = await withWriters(await askAll(open, span, generation.controller.signal))
-  const own = kind === 'plans' ? await ownPlans(text, span, says) : []
+  const own = kind === 'plans' ? await ownPlans(text, span, said) : []
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
   const closed = all.filter((source) => !open.includes(source))
@@ -93,20 +95,32 @@ const listOfNames = (named: readonly { name: string }[], said = '') =>
   new Intl.ListFormat(tongueFor(said)).format(new Set(named.map(({ name }) => name)))
 
 /** What the app itself is to remind of stands among the rest. */
-async function ownPlans(text: string, span: Span, says: UnderstandSays): Promise<Told[]> {
+async function ownPlans(text: string, span: Span, said: string): Promise<Told[]> {
+  const says = understandSays(said)
   const { tasks } = await openTasks()
   // When the app looks at something is no plan of the user's.
   const planned = tasks.filter(({ kind }) => kind !== 'watch')
-  const entries = comingWithin(planned, span).map(({ at, title }) => ({ at, what: title }))
+  // "Pay the fee at zorg.example" is no task of the user's where a file has brought it.
+  const whence = (kind: string, title: string) =>
+    holdsWordsOfFile(`${kind} ${title}`) ? { more: settingsSays(said)('ofBackup') } : {}
+  const entries = comingWithin(planned, span).map(({ at, title }) => ({
+    at,
+    what: title,
+    ...whence('Reminder', title),
+  }))
   const own = { service: '', isPart: false }
   const due = dueWithin(state.tracked104, span).map(({ title, due }) => ({
     at: instantIn({ ...dayOf(due)!, h: 0, mi: 0 }, userZone()),
     what: title,
     isWholeDay: true,
+    ...whence('Task', title),
   }))
   const isNow = span.from <= Date.now() && Date.now() < span.to
   const anyDay = isNow && asksForTasks.test(text) ? state.tracked104.list.filter((one) => isOpen(one) && !one.due) : []
-  const toDo = [...due, ...anyDay.slice(0, mostOfAnyDay).map(({ title }) => ({ what: title }))]
+  const toDo = [
+    ...due,
+    ...anyDay.slice(0, mostOfAnyDay).map(({ title }) => ({ what: title, ...whence('Task', title) })),
+  ]
   return [
     { ...own, name: says('across.reminders'), entries },
     ...(toDo.length > 0

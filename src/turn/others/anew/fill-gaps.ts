@@ -10,7 +10,7 @@ import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { inFigures } from '#rules/records/spoken-numbers'
 import { withoutMarks } from '#rules/text'
-import { cameLately, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
+import { cameLately, justSet, spokenOf as reminderSpokenOf } from '#schedule/correct-last-reminder'
 import { type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
 import { namesOfData, vitalDataIn } from '#tools/guard/vital-data'
@@ -67,6 +67,7 @@ import {
 } from '#turn/others/of-own-words'
 import { placeRead, withPlaceRead } from '#turn/others/read-where'
 import { withoutPlaces } from '#understand/place-read'
+import { understandSays } from '#understand/says'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
@@ -224,7 +225,9 @@ function asHeard(text: string, gap: Gap): string {
       const whom = nameAsked(bare, answer, around)
       return others.length > 0 || isStrange ? { answer, others, whom } : null
     }) ?? {}
-  if (!told || !isOfThat) return text
+  // “Send this answer to Ann?” was asked, and tells nothing.
+  const isAsked = chat.messages.some(({ confirm74, content }) => confirm74 && content === told?.answer)
+  if (!told || !isOfThat || isAsked) return text
   if (told.answer.length <= longestMatter)
     return withPlaceAgain(withRead(value, told.whom + told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)
@@ -283,8 +286,12 @@ function reminderMeant(gap: Gap): string {
     const [one, ...more] = remindersCalled(named.join(' '))
     return (more.length === 0 && reminderNamed(one?.id)?.text) || first
   }
-  // "Paid it at lunch", of what is still to come and was just shown: with its name, it is done before its time.
-  const isLast = last !== undefined && last.text !== text && says(own, 'it', 'turn')
+  // "Paid it at lunch", of what is still to come and was just shown: with its name, it is done before its time. And "better at 10" or "stop it", right
+  // after one was set, means no other.
+  const isLast =
+    last !== undefined &&
+    last.text !== text &&
+    (says(own, 'it', 'turn') || justSet(turn.chat)?.localId === last.localId)
   return (isPointing(value) && onlyOfDay(own)) || (isLast ? '' : text)
 }
 
@@ -309,12 +316,21 @@ function spokenOf(gap: Gap): string {
   return isSaid ? gap.first : nameThere(gap)
 }
 
-/** "And the same on Tuesday": what the user has had done, whatever was read since. When that was is no part of it. */
+/**
+ * "And the same on Tuesday": what the user has had done, whatever was read since. When that was is no part of it. So is "and tell Ben too", right after
+ * Ann was written to.
+ */
 function orderedBefore({ order: { wish }, column, value, first, own, turn }: Gap): string {
   const isDeed = wish.keeps === 'deeds'
-  const isSame = says(asPointed(value), 'same') || (isDeed && says(own, 'same'))
-  if (!isSame || (isDeed && column === 'time')) return ''
   const orderIn = ({ ordered = '' }: Message) => ordersIn(ordered).orders.findLast((one) => one.wish === wish)
+  const [latest] = latestAnswer(turn.chat)?.content.split('\n') ?? []
+  const isJustSent =
+    wish.name === 'mail' &&
+    column === 'text' &&
+    isThat(value) &&
+    understandSays.heard(latest, 'mail.sent', 'mail.sentText') !== null
+  const isSame = isJustSent || says(asPointed(value), 'same') || (isDeed && says(own, 'same'))
+  if (!isSame || (isDeed && column === 'time')) return ''
   const last = turn.chat.messages.findLast(orderIn)
   // Of a reminder that was set by words alone, only it has them without their time.
   const before = last ? (reminderNamed(last.reminderId)?.text ?? orderIn(last)?.found[column] ?? '') : ''

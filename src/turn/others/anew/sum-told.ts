@@ -7,6 +7,7 @@ import { eachClause } from '#turn/orders/as-read'
 import { closest, shownIn } from '#turn/others/anew/as-shown'
 import type { Gap, Step } from '#turn/others/anew/fill-text'
 import { asPointed, holdsShort, isThat } from '#turn/others/anew/gaps'
+import { leadingAnd } from '#turn/others/anew/lines-meant'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
 import { numbersIn } from '#turn/others/data-in-texts'
 import { filesSentNow, hasReadNew, isAnyIn, tellingIn } from '#turn/others/of-own-words'
@@ -46,13 +47,18 @@ const figure = /\d(?:[\d.,’' ]*\d)?/
 
 /** "What I paid for the gate", of an answer that tells of the fence as well */
 function clauseNamed({ value, turn }: Gap): string {
-  const clauses = shownIn(turn, false).flatMap((one) => one.text.split(eachClause).map((text) => ({ text, asked: '' })))
+  const clauses = shownIn(turn, false)
+    .flatMap(({ text }) => text.split(eachClause).flatMap((clause) => clause.split(beforeAll)))
+    .map((text) => ({ text: text.trim().replace(leadingAnd, ''), asked: '' }))
   const counted = clauses.filter(({ text }) => numbersIn(text).numbers.length > 0)
   const short = counted.find(({ text }) => holdsShort(asPointed(value), text))
   if (short) return short.text
   const { text = '' } = closest(asPointed(value), counted) ?? {}
   return isAnyIn(tellingIn(asPointed(value)), text) ? text : ''
 }
+
+/** “And 41 for dinner: 245 euros” */
+const beforeAll = /(?<=\d[^:]*):\s(?=\D*\d)/
 
 /** A number to call is no sum. */
 const withoutData = (text: string): string =>
