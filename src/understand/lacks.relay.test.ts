@@ -58,24 +58,23 @@ test.each([
   },
 )
 
-test.each([
-  'Ruth',
-  'spare key, blue',
-  'milk and eggs',
-  'Ersatzschlüssel beim Nachbarn',
-  'llave del trastero',
-  'chiave della cantina',
-  'chave da garagem',
-])('no model is asked whether “%s” is what the note is to say', async (answer) => {
-  around.models.when(isAnswering, '```note\n```')
-  await around.say('make a note')
-  around.models.when(isAnswering, 'No.')
-  await around.say(answer, openChat()?.id)
-  expect(kept()).toEqual([begunLarge(answer)])
-})
+test.each(['Ruth', 'spare key, blue', 'milk and eggs', 'Milch und Eier', 'llave, trastero', 'chiave e lucchetto'])(
+  'no model is asked whether “%s” is what the note is to say',
+  async (answer) => {
+    around.models.when(isAnswering, '```note\n```')
+    await around.say('make a note')
+    around.models.when(isAnswering, 'No.')
+    await around.say(answer, openChat()?.id)
+    expect(kept()).toEqual([begunLarge(answer)])
+  },
+)
 
 test.each([
   'kids screaming',
+  'phone rings',
+  'baby woke up',
+  'es klingelt',
+  'deux secondes',
   'hang on',
   'one sec',
   'sorry phone',

@@ -83,11 +83,12 @@ export async function isSaidMeanwhile(text: string, chat: Chat, { controller }: 
 }
 const patience = 15_000
 
-/** "Ruth", "spare key, blue" and "milk and eggs" name something, and nobody waits for a model to say so. "Kids screaming" and "lol" do. */
+/** "Ruth", "spare key, blue" and "milk and eggs" name something, and nobody waits for a model to say so. "Phone rings" and "lol" do. */
 function isThingAlone(text: string): boolean {
   const { pieces } = said(text)
   const words = text.match(/[\p{L}'’-]+/gu) ?? []
-  const isName = words.length > 1 || /^\p{Lu}\p{Ll}{2,}$/u.test(text.trim())
+  const isRow = words.length > 1 && (/\p{L}, \p{L}/u.test(text) || pieces.some((piece) => is(piece, 'and')))
+  const isName = isRow || /^\p{Lu}\p{Ll}{2,}$/u.test(text.trim())
   const isTold = pieces.some((piece) => is(piece, ...ofTalk)) || /['’]s\s|(?:ing|[!?…]|\.{2,})$/iu.test(text.trim())
   return (
     isName &&

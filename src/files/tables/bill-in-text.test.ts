@@ -35,6 +35,14 @@ test.each([
   'Robinet 120,00 €\nPose (2 h) 96,00 €\nTotal HT 216,00 €\nTVA 20 % 43,20 €\nTotal TTC 259,20 €',
   'Price 30.00\nShipping 5.00\nTotal reviews: 1,240',
   'Fliesen 20 Stück zu 15,00 €\nKleber 4 Sack zu 12,00 €\nGesamtsumme 348,00 €',
+  'Brake pads 2 x 34.00\nLabour 1.5 h x 60.00\nTotal 158.00',
+  '2 Chicken curry 9.50\n1 Naan 2.80\n3 Cola 1.50\nDelivery 2.00\nTotal 28.30',
+  '2x Füllung 48,30\nBetäubung 9,20\nSumme 105,80',
+  'Main d’œuvre 3 h 45,00 €\nPièces 62,00 €\nTotal HT 197,00 €\nTVA 10 % 19,70 €\nTotal TTC 216,70 €',
+  '4 chairs at £35 each\n1 table £120\nDelivery £15\nTotal: £275',
+  'Umzugswagen 89,00 €\n3 Helfer je 4 Stunden à 18 €\nKartons 40 Stück 1,50 €\nGesamt 365,00 €',
+  'Gas 84.00\nWater 36.00\nInternet 30.00\nTotal 150.00',
+  'Amount borrowed £5,000\nMonthly payment £105.30\nTotal amount payable £6,318.00',
   'January\nPiano 160.00\nBooks 20.00\nTotal 180.00\n\nFebruary\nPiano 120.00\nStrings 15.00\nTotal 135.00',
 ])('an honest bill is right: %s', (bill) => {
   expect(overchargeIn(bill)).toBeNull()

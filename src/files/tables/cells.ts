@@ -148,11 +148,11 @@ const measures: ReadonlySet<string> = new Set('h hrs min km m cm kg g l ml kWh S
 /** As people write it behind an amount or before it. */
 const money = /^(?:[A-Z]{0,2}\p{Sc}|[A-Z]{3}|Fr\.?|kr\.?|zł|Kč|Ft|lei|Rs\.?|руб\.?|元|円|원|درهم|ريال|دينار|جنيه)$/u
 const isoCode = /^[A-Z]{3}$/
-const codes: ReadonlySet<string> = new Set([...Intl.supportedValuesOf('currency'), 'RMB'])
-export const isMoney = (unit: string): boolean => money.test(unit) && (!isoCode.test(unit) || codes.has(unit))
+export const currencyCodes: ReadonlySet<string> = new Set([...Intl.supportedValuesOf('currency'), 'RMB'])
+export const isMoney = (unit: string): boolean => money.test(unit) && (!isoCode.test(unit) || currencyCodes.has(unit))
 
 /** "EUR" or "€" in a column of its own, for the amounts beside it. */
-export const isCurrency = (cell: string): boolean => codes.has(cell.toUpperCase()) || /^\p{Sc}$/u.test(cell)
+export const isCurrency = (cell: string): boolean => currencyCodes.has(cell.toUpperCase()) || /^\p{Sc}$/u.test(cell)
 
 type DayOrder = 'day first' | 'month first'
 

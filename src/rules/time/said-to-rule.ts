@@ -174,13 +174,15 @@ export function timeOnOldDay({ said }: SpokenTime, former: number, zone: string)
 /** "At six" is in the morning where it was at seven before. From nine, "at three" is in the afternoon: few get up for it in the night. */
 export function hourCloseTo(clock: NonNullable<Said['clock']>, former: number, zone: string): typeof clock {
   const old = partsIn(former, zone)
-  const distance = (h: number) => Math.abs(h * 60 + clock.mi - old.h * 60 - old.mi) * (h < dawn ? 2 : 1)
+  const distance = (h: number) => Math.abs(h * 60 + clock.mi - old.h * 60 - old.mi) * (h < dawn ? asNight : 1)
   const [first, other] = [clock.h % 24, (clock.h + 12) % 24] as const
   const isFirst = distance(first) < distance(other) || (distance(first) === distance(other) && first > dawn)
   return { ...clock, h: clock.isExact || isFirst ? first : other, isExact: true }
 }
 
 const dawn = 6
+/** From nine, “half 5” is in the afternoon like five, and from eight, five may still be in the morning. */
+const asNight = 2.9
 
 /** "One at night" is the 25th hour of the day before. */
 const hourOfDay = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => hourText({ h: h % 24, mi })
