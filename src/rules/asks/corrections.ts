@@ -1,14 +1,8 @@
 import { wholeTime } from '#rules/asks/reminder-asks'
+import { lead } from '#rules/asks/slips'
 import { escapePattern } from '#rules/phrases'
 import { begunLarge, oneLine } from '#rules/text'
 
-const lead =
-  /^(?:(?:no|nope|oh|ah|sorry|oops|ups|wait|actually|i said|nein|nee|ach|halt|entschuldigung|moment|perdón|perdona|non|pardon|désolée?|scusa|desculpa)(?:[\s,.!–—-]+|$))+/iu
-/** "4471, no wait, 4417": nothing else stands between the two. */
-export const isSlip = (between: string): boolean => {
-  const said = between.replace(/^[\s,;.–—-]+/, '')
-  return said !== '' && said.replace(lead, '') === ''
-}
 const meant =
   /^(?:i meant?|i was thinking of|it's|its|ich meinte?|ich meine|es ist|es heißt|quise decir|quería decir|me refería a|je voulais dire|c['’]est|volevo dire|quis dizer)\s+/iu
 const tail = /[\s,]*(?:please|bitte|por favor)?[\s.!]*$/iu

@@ -1,4 +1,4 @@
-import { isSlip } from '#rules/asks/corrections'
+import { isSlip } from '#rules/asks/slips'
 import { numberWords } from '#rules/records/amounts'
 import { codes, goesOn, otherCode, pins, tells, words } from '#rules/safety/secret-names'
 import { has, isCode, isYear } from '#rules/safety/secret-shapes'
