@@ -144,7 +144,9 @@ export function hasPicture(approvalId: string): boolean {
 /** The Status screen lists what waits in all chats, and answers with the first button or a no. */
 function note(chat: Chat, { id, kind, buttons, editable = [] }: ConfirmCard, detail: string): Approval | undefined {
   // Whoever answers there sees what they allow, as here.
-  const fields = editable.map(({ label, id, value }) => `${label || id}: ${value}`)
+  const fields = editable.map(({ label, id, value, note }) =>
+    [`${label || id}: ${value}`, note].filter(Boolean).join(', '),
+  )
   const raw = {
     kind: kind || 'ask',
     title: kind || 'Approval',

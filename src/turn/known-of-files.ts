@@ -77,7 +77,8 @@ function changesOf({ compared, chat }: AnsweringTurn, reply: string, says: TurnS
   }
   const left = compared.changes.filter((change) => !isNamed(change))
   const shown = left.slice(0, mostChanges).map(({ was, is }) => {
-    const [before, after] = [was, is].map((text) => (text ? inQuotes(literal(shorten(text, mostShown))) : '–'))
+    const [before, after] = [was, is].map((text) => text && inQuotes(literal(shorten(text, mostShown))))
+    if (!before || !after) return `- ${says(after ? 'files.added' : 'files.gone', { text: before || after! })}`
     return `- ${before} → ${after}`
   })
   if (left.length > shown.length) shown.push(`- ${says('files.more', { count: left.length - shown.length })}`)

@@ -39,6 +39,7 @@ import { lookIntoRecord } from '#turn/others/told-by-record'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/sending/answer-in-other-chat'
 import { refreshComposer } from '#turn/sending/empty-composer'
 import { isLive43 } from '#voice/call/state'
+import { ordersIn } from '#wishes/blocks'
 
 declare module '#core/records' {
   interface Message {
@@ -106,9 +107,10 @@ function hasPlace({ chat, generation }: AnsweringTurn): boolean {
 function endStopped(turn: AnsweringTurn): 'ended' {
   const { answer, chat } = turn
   if (!hasPlace(turn) || isSentAnew(turn)) return end(turn, 'stopped')
-  const reply = answer.failure ? '' : answer.content
-  const kept = reply.trim() ? reply : turn.partial
-  if (kept.trim()) {
+  // What it has ordered is for no reader: the user may have stopped it at the question whether that is right.
+  const [reply, partial] = [answer.failure ? '' : answer.content, turn.partial].map((text) => ordersIn(text).rest)
+  const kept = reply?.trim() ? reply : partial
+  if (kept?.trim()) {
     keep(answer, kept, '⏸ Stopped — kept what was written')
     commit(turn)
     unmarkPending(turn)

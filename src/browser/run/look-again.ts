@@ -30,8 +30,8 @@ import { lvHost102 } from '#rules/pages/browser-address'
 
 declare module '#chats/browser-cards' {
   interface BrowserTask {
-    /** As long as the page of its order is watched: since when, after how many looks, and what it has said by the last of them. */
-    watched?: { since: number; looks: number; text: string }
+    /** As long as the page of its order is watched: since when, after how many looks, what it has said by the last of them, and whether it waits for the user. */
+    watched?: { since: number; looks: number; text: string; isHeld?: boolean }
   }
 }
 
@@ -88,7 +88,7 @@ async function watch(job: Job, first: Snapshot, looks: number): Promise<void> {
   let mayWait = false
   for (const [at, wait] of waits.entries()) {
     if (at < looks) continue
-    task.watched = { since, looks: at, text: read.text.slice(0, most.text) }
+    task.watched = { since, looks: at, text: read.text.slice(0, most.text), isHeld: Boolean(job.leftWaiting?.size) }
     lvTaskSave5(message)
     await pause(wait)
     // Another tab has taken it over.

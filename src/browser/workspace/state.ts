@@ -154,10 +154,18 @@ function handsOn(view: LiveView, { task, guestAt }: Workspace, { isDriven, isLoc
     pointerOn: view.tapMode13,
     dateField: isDriven && dates.test(view.fieldType ?? '') ? view.fieldType! : '',
     wantsFile: isTheirs && view.wantsFile !== null,
-    stayed: isTheirs ? (view.stayed?.label ?? null) : null,
+    stayed: isTheirs && !isReadFirst(view, task) ? (view.stayed?.label ?? null) : null,
     isNobodys: isTheirs && isGuest && (view.lastTap !== null || isAtWork(task)),
   }
 }
+
+/** A page that has thanked for an order asks its site how things stand. To whoever reads that this waits for a yes, the order itself hasn't gone out. */
+const isReadFirst = ({ stayed }: LiveView, task: Workspace['task']): boolean =>
+  Boolean(
+    task?.watched &&
+      !task.watched.isHeld &&
+      task.sent?.some(({ label, isTaken }) => isTaken && label === stayed?.label),
+  )
 
 const openTabs = (view: LiveView): WorkspaceState['browserTabs'] =>
   (['a', 'b'] as const).flatMap((id) => {

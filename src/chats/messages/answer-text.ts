@@ -65,7 +65,9 @@ function heardWhole(text: string, { confirm74 }: Message): string {
   const fields = confirm74?.editable ?? []
   const open = fields.filter(({ fixed }) => !fixed)
   const words = open.flatMap(({ value = '' }) => value.match(/\p{Script=Han}|[\p{L}\p{N}]+/gu) ?? [])
-  const heard = (words.length > mostAgreeing ? open : fields).map(({ label, value }) => `${label}: ${value}`)
+  const heard = (words.length > mostAgreeing ? open : fields).map(({ label, value, note }) =>
+    [`${label}: ${value}`, note].filter(Boolean).join(', '),
+  )
   return [withoutStrokes(text).replace(/\]\(vexora:[^()\s]*\)/g, ']'), ...heard]
     .join('\n\n')
     .replaceAll('](', ', ')

@@ -1,9 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
+import { renderMessages } from '#chats/messages/message-list'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { readyToSay } from '#core/says'
+import { state } from '#core/state'
 import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../../tests/support/conversation'
 import { deviceWith } from '../../../tests/support/device'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -198,6 +200,26 @@ test('a question is answered with what stands in its fields; one that nobody wai
   // Another tab might have waited for it.
   const over = ['This question has expired — ask again if you still want it.']
   await vi.waitFor(() => expect(wordsOf(rowOf(former), '.cards')).toEqual(over), 3000)
+})
+
+test('what is put right in a question is still there after a look at another chat, and Enter keeps it', async () => {
+  const ask = {
+    kind: 'keep-read',
+    buttons: [{ id: 'yes', label: 'Keep it' }],
+    editable: [{ id: 'when', value: 'at 5' }],
+  }
+  const chat = showChat([])
+  const answered = askOnce74(chat, ask)
+  await vi.waitFor(() => expect(rowOf(chat.messages[0]!)).not.toBeNull())
+  const field = () => rowOf(chat.messages[0]!).querySelector<HTMLInputElement>('[data-confirm74-field]')!
+  field().value = 'at 6'
+  field().dispatchEvent(new Event('input', { bubbles: true }))
+  showChat([])
+  Object.assign(state, { currentChatId: chat.id, chats: { [chat.id]: chat } })
+  renderMessages()
+  expect(field().value).toBe('at 6')
+  field().form!.querySelector<HTMLElement>('[type="submit"]')!.click()
+  expect(await answered).toEqual({ choice: 'yes', fields: { when: 'at 6' } })
 })
 
 test('whoever is asked whether a pasted text is their own wish is led to a no', () => {

@@ -164,10 +164,12 @@ addPieces({
     }
     // It is asked since a stranger may want it, so nobody is led to a yes. Things to choose from have their place as id, and none is likelier.
     const advised = kind.startsWith('pasted') ? buttons.length - 1 : buttons[0]?.id === '0' ? -1 : 0
-    return html`<div class="card confirm74">${question}${asItStands(pictureBeside(id), chatsSays(chat, message))}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
+    // Enter in a field keeps what stands there. What goes out to others is never sent by it.
+    const byEnter = kind === 'keep-read'
+    return html`<form method="dialog" class="card confirm74">${question}${asItStands(pictureBeside(id), chatsSays(chat, message))}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
       (button, place) =>
-        html`<button type="button" class="button${place === advised ? ' primary' : ''}" data-confirm74="${id}" data-choice74="${button.id}">${button.label}</button>`,
-    )}</div></div>`
+        html`<button type="${byEnter && place === 0 ? 'submit' : 'button'}" class="button${place === advised ? ' primary' : ''}" data-confirm74="${id}" data-choice74="${button.id}">${button.label}</button>`,
+    )}</div></form>`
   }),
 
   code: answer((message, chat) => {
@@ -272,13 +274,13 @@ function fixedField({ id, label, value = '' }: Field): Markup {
 type Field = NonNullable<ConfirmCard['editable']>[number]
 
 function askedField(field: Field): Markup {
-  const { id, label, value, multiline, fixed } = field
+  const { id, label, value, multiline, fixed, note } = field
   if (fixed) return fixedField(field)
   const input =
     multiline || (value?.length ?? 0) > inOneLine
       ? html`<textarea class="input" rows="${rowsFor(value)}" dir="auto" data-confirm74-field="${id}">${value}</textarea>`
       : html`<input class="input" dir="auto" value="${value}" autocomplete="off" autocapitalize="off" spellcheck="false" data-confirm74-field="${id}">`
-  return html`<label class="field">${label || id} ${input}</label>`
+  return html`<label class="field">${label || id} ${input}${note && html`<small dir="auto">${note}</small>`}</label>`
 }
 
 /** What is longer would end behind the edge of its field, on a phone. */

@@ -278,7 +278,8 @@ export interface ConfirmCard {
   /** The id of the button pressed, or "expired". */
   resolved?: string
   fields?: Record<string, string>
-  editable?: { id: string; label?: string; value?: string; multiline?: boolean; fixed?: true }[]
+  /** What stands below a field as its `note` goes with its value, as long as nobody has changed that. */
+  editable?: { id: string; label?: string; value?: string; multiline?: boolean; fixed?: true; note?: string }[]
 }
 
 /** What is being added to the vault; never the key itself. */

@@ -116,6 +116,18 @@ async function answerOffline({ element, message, chat }: Press): Promise<void> {
   await lookOffline(chat, message)
 }
 
+/** Whoever looks something up in another chat finds their correction again. */
+whenRowStands((row, message, chat) => {
+  for (const input of row.querySelectorAll<HTMLInputElement>('[data-confirm74-field]')) {
+    input.addEventListener('input', () => {
+      const field = message.confirm74?.editable?.find(({ id }) => id === input.dataset.confirm74Field)
+      if (field) field.value = input.value
+      keepRow(message)
+    })
+    input.addEventListener('change', () => keep(chat))
+  }
+})
+
 /** A question whose asker is gone, as after a reload, must not go on looking alive. */
 async function confirm({ value, element, message, chat }: Press): Promise<void> {
   const fields: Record<string, string> = {}

@@ -12,7 +12,7 @@ export const leftOutAsSums = 'Not counted, since each is as much as rows above i
 
 /** What is left to be paid, by its names that no entry has. */
 const toPay =
-  /^(?:(?:noch )?zu zahlen|to pay|zahlbetrag|rechnungsbetrag|(?:total |amount |balance )(?:due|payable)|(?:net|montant|reste)? ?à payer|(?:importe |total |valor )?a pagar|da pagare|te betalen|do zapłaty|att betala|at betale|к оплате|应付(?:金额)?|應付(?:金額)?)\s*:?$/iu
+  /^(?:(?:noch )?zu zahlen|to pay|zahlbetrag|rechnungsbetrag|(?:total |amount |balance )(?:due|payable)|(?:net|montant|reste)? ?à payer|(?:importe |total |valor )?a pagar|da pagare|te betalen|(?:(?:kwota|razem|suma|łącznie) )?do zapłaty|(?:(?:belopp|summa|totalt) )?att betala|at betale|к оплате|应付(?:金额)?|應付(?:金額)?)\s*:?$/iu
 
 /** “Subtotal kitchen”: the list may go on below it. */
 export const endsPart = (cells: readonly string[]): boolean => totalOfPart.test(firstOf(cells))

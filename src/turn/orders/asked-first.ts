@@ -145,9 +145,10 @@ export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat
 /** Whoever has written on instead of answering wants nothing said of it any more. */
 export function isPassedBy({ messages }: Chat, message: Message | null | undefined): boolean {
   const since = message ? messages.slice(messages.indexOf(message) + 1) : []
-  return since.some(({ confirm74 }) => confirm74?.kind === kindOfAsk && confirm74.resolved === 'expired')
+  return since.some(({ confirm74 }) => kindsOfAsk.includes(confirm74?.kind ?? '') && confirm74?.resolved === 'expired')
 }
 const kindOfAsk = 'order-end'
+const kindsOfAsk = [kindOfAsk, 'which-line', 'keep-read']
 
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 

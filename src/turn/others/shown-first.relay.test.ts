@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import '#understand/offers'
-import { resolveAsk74 } from '#chats/ask-once'
+import { cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
 import { noteBrought } from '#chats/writing/composer'
+import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
 import { lifeLog98List } from '#memory/log/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -44,14 +45,13 @@ const kept = () => [
   ...schedulerMirrorRead20().map(({ text, nextTs }) => `${new Date(nextTs!).toISOString().slice(0, 16)} ${text}`),
   ...lifeLog98List().map((one) => 'amount' in one && one.amount),
 ]
-const place = '(read before: what you have pasted)'
 const wake = ['reminder\n2026-11-08 5:00 | Wake up', 'reminder\n<that day> 5:00 | wake up'] as const
 const list = ['list\nShopping list | add | 8 euros, a torch', 'list\nshopping list | add | <what to bring>'] as const
 
 test('a reminder is shown with its day and hour, and comes as the user has put it right there', async () => {
   const shown = await say('wake me at 5 that day', ...wake, 'yes', { when: 'on Friday at 5:30 AM' })
-  expect(shown).toEqual([expect.stringMatching(/ at 5:00/), `Wake up ${place}`])
-  expect(kept()).toEqual([`2026-11-06T05:30 Wake up ${place}`])
+  expect(shown).toEqual([expect.stringMatching(/ at 5:00/), 'Wake up'])
+  expect(kept()).toEqual(['2026-11-06T05:30 Wake up (read before: what you have pasted)'])
 })
 
 test.each([
@@ -61,6 +61,22 @@ test.each([
   const shown = await say('add what to bring to my shopping list', ...list, 'yes', mended)
   expect(shown).toEqual(['8 euros (from a pasted text)\na torch'])
   expect(kept()).toEqual([text])
+})
+
+test('whoever stops there sees nothing of how it was ordered', async () => {
+  around.models.when(isAnswering, asBlock(wake[0]))
+  around.models.when(isWrittenAnew, asBlock(wake[1]))
+  const answer = around.say('wake me at 5 that day', openChat()!.id)
+  await vi.waitUntil(() => openChat()!.messages.at(-1)!.confirm74?.kind === 'keep-read')
+  genStop(openChat()!.id)
+  cancelPendingAsks74(openChat()!.id)
+  await answer
+  expect(
+    openChat()!
+      .messages.map(({ content }) => content)
+      .join('\n'),
+  ).not.toContain('Wake up')
+  expect(kept()).toEqual([])
 })
 
 test('what the user doesn’t want so is not kept', async () => {
@@ -94,4 +110,27 @@ test.each([
   await around.say(text, openChat()!.id)
   expect(openChat()!.messages.filter(({ confirm74 }) => confirm74)).toEqual([])
   expect(kept().join()).toMatch(/boots/i)
+})
+
+test('who writes on instead hears no more of it, and a sentence that ends with an hour is whole', async () => {
+  around.models.when(
+    isAnswering,
+    'Empty the cupboard on Wednesday. The plumber comes on Thursday between 8 and 10. He is paid.',
+  )
+  await around.say('And what does my landlady want?', openChat()!.id)
+  around.models.when(isAnswering, asBlock('reminder\n2026-11-04 19:00 | Empty the cupboard'))
+  around.models.when(isWrittenAnew, asBlock('reminder\n<when it is> | <it>'))
+  const first = around.say('remind me of it', openChat()!.id)
+  const { confirm74 } = await vi.waitUntil(() =>
+    openChat()!.messages.find(({ confirm74 }) => confirm74?.kind === 'which-line'),
+  )
+  expect(confirm74!.buttons.map(({ label }) => label)).toContainEqual(expect.stringContaining('between 8 and 10'))
+  around.models.when(isAnswering, 'It opens at nine.')
+  around.models.when(isWrittenAnew, 'none')
+  await around.say('When does the pool open?', openChat()!.id)
+  await first
+  const after = () =>
+    openChat()!.messages.slice(openChat()!.messages.findIndex((one) => one.confirm74 === confirm74) + 1)
+  await vi.waitUntil(() => after().length > 1)
+  expect(after().map(({ content }) => content)).toEqual(['When does the pool open?', 'It opens at nine.'])
 })

@@ -11,7 +11,7 @@ import { logAsWritten } from '#memory/log/log-as-written'
 import { liveNotes, titleOf } from '#memory/notes/notes'
 import { wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
-import { asSeen, textOf, withoutMarks } from '#rules/text'
+import { asSeen, begunLarge, textOf, withoutMarks } from '#rules/text'
 import { dayOf, instantIn } from '#rules/time/calendar'
 import { readRules, timeFields } from '#schedule/reminder-meant'
 import { reminderNamed } from '#schedule/reminders-here'
@@ -115,7 +115,7 @@ export async function shownFirst(
   if (!shown?.what) return meant
   const words = turnSays(chat)
   const { kind, name = '' } = shown
-  const what = asSeen(shown.what)
+  const [what, note] = withoutNote(asSeen(shown.what), words('read.before', { places: '' }).trim())
   const when = shown.when === undefined ? undefined : asSeen(shown.when)
   const answer = await askOnce74(chat, {
     kind: 'keep-read',
@@ -128,6 +128,7 @@ export async function shownFirst(
         label: words('shown.what'),
         value: what,
         multiline: what.includes('\n'),
+        ...(note && { note: begunLarge(note) }),
         ...(kind === 'moved' && { fixed: true as const }),
       },
     ],
@@ -143,7 +144,13 @@ export async function shownFirst(
   }
   const { what: text = what, when: then = when } = answer.fields
   if (text === what && then === when) return meant
-  return { ...meant, isExact: true, ...shown.mended(text, then === when ? null : then!) }
+  return { ...meant, isExact: true, ...shown.mended(text === what ? shown.what : text, then === when ? null : then!) }
+}
+
+/** “Wake up (read before: a mail)”: the user has asked to be woken, and puts right nothing but that. */
+function withoutNote(what: string, begins: string): [what: string, note: string] {
+  const [behind = '', note = ''] = /\s\(([^()\n]+)\)$/.exec(what) ?? []
+  return note.startsWith(begins) && !what.includes('\n') ? [what.slice(0, -behind.length), note] : [what, '']
 }
 
 /** What an order would keep. Null for what keeps nothing new. */

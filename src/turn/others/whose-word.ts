@@ -9,7 +9,7 @@ import { sentencesOf } from '#rules/answers/deed-claims'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
-import { cut, inQuotes, oneLine } from '#rules/text'
+import { cut, inQuotes, oneLine, shorten } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
@@ -276,7 +276,7 @@ export function ofTitle(text: string): Origin {
   const [place = ''] = /\([^()\n]{2,100}\)$/.exec(text.trim()) ?? []
   const [line = ''] = text.trim().split('\n')
   const name = line.endsWith(place) ? line.slice(0, line.length - place.length).trim() : line
-  const title = cut(name, 60)
+  const title = place ? cut(name, 60) : shorten(name, 60)
   const isWhole = title === name && name !== line
   return { name: inQuotes(`${title}${place && `${isWhole ? '' : ' …'} ${place}`}`) }
 }

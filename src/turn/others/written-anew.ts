@@ -7,6 +7,7 @@ import { onlyOneCome, spokenOf } from '#schedule/correct-last-reminder'
 import { onlyOfDay } from '#schedule/which-reminder'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
+import { isPassedBy } from '#turn/orders/asked-first'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
 import { withFirst } from '#turn/others/anew/first-orders'
 import { asPointed, hasGap, openTo } from '#turn/others/anew/gaps'
@@ -90,9 +91,11 @@ export async function writtenAnew(
   for (const { order, first } of open) chosen.push(await linesMeant(order, first, own, turn))
   const each = open.flatMap((one, at) => {
     const lines = chosen[at] ?? null
-    // "Write to the others", where the user means none of these, is kept in their own words.
+    // "Write to the others", where the user means none of these, is kept in their own words. Whoever has written on instead wants nothing of it.
     if (lines?.length === 0)
-      return one.order.wish.keeps === 'deeds' ? { ...one, order: inOwnWords(one.order), lines: null } : []
+      return one.order.wish.keeps === 'deeds' && !isPassedBy(chat, turn.message)
+        ? { ...one, order: inOwnWords(one.order), lines: null }
+        : []
     if (!lines || !['reminder', 'track'].includes(one.order.wish.name)) return { ...one, lines }
     // "Remind me of both a day before" and "track both" are one for each.
     const isFirst = open.findIndex(({ order }) => order === one.order) === at

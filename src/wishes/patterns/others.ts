@@ -31,6 +31,8 @@ export const others: Patterns = {
   calledOff:
     /afgezegd|afgelast|zegt (?:\p{L}+ )?af|gaat (?:\p{L}+ )?niet door|vervalt|odpada|aflyst|odwoł(?:ał[aoi]?|ane|any)|inställ[td]|avbokat?|ställt in/u,
 
+  justThat: /o tym|om det|daaraan|eraan|hieraan/u,
+
   andElsewhere: /en|och|og/u,
 
   theReminders: /herinneringen?|przypomnieni[ae]|påminnelser(?:na)?|hatırlatıcı(?:lar)?|напоминания|알림/u,

@@ -3,7 +3,7 @@ import { numbersIn } from '#turn/others/data-in-texts'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { sayingOnly } from '#wishes/patterns'
-import { meansTold } from '#wishes/pointing'
+import { meansTold, pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
 /** What the user's own words leave open stands in brackets: “call Ann about <it>”. */
@@ -28,7 +28,9 @@ export const isPointing = (value: string): boolean => {
 }
 /** It names nothing at all. "The second recipe" may be one of which an answer has only told the name. */
 export const isThat = (value: string): boolean =>
-  (tellingIn(asPointed(value)).length === 0 && !ofName.test(value)) || oneWord.test(value)
+  (tellingIn(asPointed(value)).length === 0 && !ofName.test(value)) ||
+  oneWord.test(value) ||
+  pointsBack(asPointed(value))
 /** “Mia’s” is “my” to no one, and “das Öl” is no “das”. */
 const ofName = /\p{Lu}\p{L}+['’]s(?!\p{L})|(?<=\p{L} )\p{Lu}\p{Ll}(?!\p{L})/u
 /** “Öl” and “Ei”: in longer words, such short ones mean nothing. */

@@ -4,7 +4,7 @@ import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { beforeWhat } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
-import { cut, oneLine, withoutMarks } from '#rules/text'
+import { oneLine, shorten, withoutMarks } from '#rules/text'
 import { hourText } from '#rules/time/calendar'
 import { germanMonth } from '#turn/orders/as-read'
 import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
@@ -25,6 +25,7 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { placeRead } from '#turn/others/read-where'
+import { turnSays } from '#turn/says'
 import { withPlace } from '#understand/place-read'
 import { eachThingOf } from '#understand/told-before'
 import { answersThanks, saysOnly } from '#wishes/answers'
@@ -110,7 +111,7 @@ async function chosenByUser(
   turn: Reading,
 ): Promise<readonly Shown[]> {
   const { chat, generation } = turn
-  const says = (await import('#connectors/changes/says')).changesSays(chat)
+  const words = turnSays(chat)
   const ways = [...(likely.length > 1 ? [likely] : []), ...lines.slice(0, mostOffered).map((line) => [line])]
   const labels = ways.map((way) =>
     withPlace(way.map((line) => lineShown(line, lines)).join(' – '), placeRead(way[0]!.text, turn)),
@@ -121,11 +122,11 @@ async function chosenByUser(
     generation.linesChosen.get(key) ??
     askOnce74(chat, {
       kind: 'which-line',
-      text: says('event.which', { name: cut(oneLine(own), mostNamed) }),
+      text: words('which.ask', { name: shorten(oneLine(own), mostNamed) }),
       outsideText: true,
       buttons: [
         ...labels.map((label, place) => ({ id: String(place), label })),
-        { id: 'none', label: says('event.neither') },
+        { id: 'none', label: words('which.none') },
       ],
     })
   generation.linesChosen.set(key, answer)
@@ -275,7 +276,7 @@ function partsOf(
   const parts = (answer: Shown): Shown[] => {
     const points = answer.text
       .replace(ofDate, '$1\u2024')
-      .split(/\n+|\s(?=\d{1,2}[.)]\s)/)
+      .split(isNumbered.test(answer.text) ? /\n+|\s(?=\d{1,2}[.)]\s)/ : /\n+/)
       .filter((point) => point.trim())
     // Each point of a list is a whole one.
     const isWholePoint = split !== eachTimeOf && points.length > 1 && points.every((point) => ofList.test(point))
@@ -299,6 +300,8 @@ function partsOf(
   const isOfSeveral = holding(named, told).length > 1 || isOfAny
   return [...(isOfSeveral ? others.reverse().flat() : []), ...(last ?? [])]
 }
+/** “He comes between 8 and 10. You …” has no tenth point. */
+const isNumbered = /(?:^|\s)1[.)]\s/
 const ofList = /^\s*(?:\d+[.)]|[-*•])\s+/
 const trailingOr = new RegExp(`[\\s,;]+(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou|o)$`, 'iu')
 const ofDate = new RegExp(`(?<!\\d)(\\d{1,2})\\.(?=\\s${germanMonth})`, 'gu')
