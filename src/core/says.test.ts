@@ -17,7 +17,7 @@ const catalogue = (room: string, tongue: string) => read(`${room}/says/${tongue}
 const english = new Map(rooms.map((room) => [room, catalogue(room, 'en')]))
 const server = (tongue: string): Sentences => JSON.parse(readFileSync(`server/says/${tongue}.json`, 'utf8'))
 const tongues = readdirSync('src/core/tongues').map((file) => file.replace('.ts', ''))
-/** These have what is said about reminders, notes and lists, and all else in English. */
+/** These have what is said about reminders, notes and lists, what stands around an answer, and all else in English. */
 const everyday = ['memory', 'rules', 'schedule', 'turn']
 const isSpoken = (room: string, tongue: string) => !['nl', 'pl', 'sv'].includes(tongue) || everyday.includes(room)
 
@@ -39,6 +39,14 @@ test.each(
   expect(Object.keys(own)).toEqual(Object.keys(english.get(room)!))
   const faulty = Object.entries(own).filter(([, sentence]) => !sentence || balance(sentence) !== 0)
   expect(faulty).toEqual([])
+})
+
+test('a language that has only a part of what a room says names it as English does', () => {
+  const unknown = files.flatMap((file) => {
+    const [, room = '', tongue = ''] = /^(.+)\/says\/(nl|pl|sv)\.json$/.exec(file) ?? []
+    return room ? Object.keys(catalogue(room, tongue)).filter((key) => !(key in english.get(room)!)) : []
+  })
+  expect(unknown).toEqual([])
 })
 
 test.each(tongues)('what the server says by itself is there in “%s”', (tongue) => {

@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { type Envelopes, pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
 import { decided, endOffer, isAnswered, isUnanswered, offerAgain, refuseOffer } from '#core/restore-answer'
 import { shows } from '#core/shows'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { isPaired150 } from '#core/sync-key'
 import { momentOf } from '#core/when'
 import { hideBanner, showBanner } from '#kit/banners'
@@ -17,7 +17,11 @@ const id = 'restoreBanner76'
 export function offerRestore76(offered: Envelopes, isWanted = false): void {
   const restore = () => restoreChats76(offered)
   if (isWanted) return void accept(restore)
-  const count = Object.keys(offered).filter((id) => !id.startsWith('__')).length
+  const ids = Object.keys(offered).filter((id) => !id.startsWith('__'))
+  const count = ids.length
+  // Somebody has restored an older backup, and wonders what there still is to be restored.
+  if (count > 0 && ids.every((id) => state.chats[id]))
+    return showOffer('Your server has newer messages of the chats that are here. Add them?', restore)
   const found = count > 0 ? `Found ${count} backed-up chat(s) on your server.` : 'Found notes and plans on your server.'
   showOffer(`${found} Restore them onto this device?`, restore)
 }

@@ -81,7 +81,7 @@ export async function linesMeant(
   const likely = !areAnswers && !hasGap(order.found.time) ? thingsOfFirst(lines, first) : []
   // "Put those on my list", of a recipe: whoever has read it has left out how long it boils.
   if (order.wish.name === 'list' && likely.length > 1 && wordsOf(named).length === 0) return likely
-  return chosenByUser(lines, likely, own, turn)
+  return chosenByUser(lines, likely, partMeant(order, own), turn)
 }
 
 /** "What I have to bring", of “You have to bring a crayon, boots and a picnic”: the verb stands beside the first of them alone. */
@@ -101,6 +101,13 @@ function withThoseBehind(
   const end = behind.findIndex((line, at) => at > 0 && !isOrdered(line))
   const those = behind.slice(0, end < 0 ? undefined : end).filter(isOrdered)
   return those.length > 0 ? those : meant
+}
+
+/** "An hour before", of "wake me an hour before, and remind me to answer her on the day": each of them may be of another line. */
+function partMeant({ found: { time = '', what = '' } }: Written, own: string): string {
+  const parts = [time, what].flatMap((value) => value.match(gaps) ?? []).map(asPointed)
+  const isNamed = (part: string) => /\S\s+\S/.test(part) && own.toLowerCase().includes(part.toLowerCase())
+  return parts.find(isNamed) ?? own
 }
 
 /** Each with the whole line, and whose it is. `likely` are those that the first order has put together: they are offered, and seen, in one. */
