@@ -20,10 +20,10 @@ export function offerRestore76(offered: Envelopes, isWanted = false): void {
   const ids = Object.keys(offered).filter((id) => !id.startsWith('__'))
   const count = ids.length
   // Somebody has restored an older backup, and wonders what there still is to be restored.
-  if (count > 0 && ids.every((id) => state.chats[id]))
-    return showOffer('Your server has newer messages of the chats that are here. Add them?', restore)
+  const areHere = count > 0 && ids.every((id) => state.chats[id])
   const found = count > 0 ? `Found ${count} backed-up chat(s) on your server.` : 'Found notes and plans on your server.'
-  showOffer(`${found} Restore them onto this device?`, restore)
+  const newer = 'Your server has newer messages of the chats that are here. Add them?'
+  showOffer(areHere ? newer : `${found} Restore them onto this device?`, restore)
 }
 
 /**
