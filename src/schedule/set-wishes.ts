@@ -211,9 +211,15 @@ const doubts: readonly ((reminder: SpokenReminder, found: Found, clause: string)
   ({ text }, { time }) => time === undefined && judgesIt.test(text),
   ({ text }, { time, alarm }) => time === undefined && !alarm && tellsBesideThing(text),
   // "Zet een wekker om 7:30": what the words beside it say, no list knows.
-  ({ text }, { alarm }, clause) => Boolean(alarm && text) && isUnlisted(clause) && !lacksModel(),
+  ({ text }, { alarm }, clause) => Boolean(alarm) && sharesWords(text, clause) && isUnlisted(clause) && !lacksModel(),
   ({ text }, { alarm }, clause) => Boolean(alarm) && isToldBefore(text, clause),
 ]
+
+/** What only wakes somebody has a name that nobody has said. */
+const sharesWords = (text: string, clause: string): boolean =>
+  folded(text)
+    .split(' ')
+    .some((word) => folded(clause).split(' ').includes(word))
 
 /** "Dentist thurs 10, remind me at 9" is at ten on Thursday, and on no Thursday the 10th, which may be months away. */
 const joinsDate = (what: string, clause: string): boolean =>
