@@ -147,6 +147,12 @@ export function writtenTongue(told: Told, message?: Message): string {
 /** In which language a text is written; null where nothing tells. */
 export const toldTongue = (text: string): string | null => tongues.now?.toldTongue(text) ?? null
 
+/** Else English would stand there until the words of that language have come. */
+export function canSay(told: Told): boolean {
+  const tongue = tongueFor(told)
+  return tongue === 'en' || known.has(tongue)
+}
+
 /** Until they have come, English stands on the screen. */
 function wordsIn(tongue: string): Rooms | undefined {
   const words = known.get(tongue)

@@ -6,6 +6,7 @@ import { chatsSays } from '#chats/says'
 import type { Generation } from '#core/generation'
 import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
+import { canSay, readyToSay } from '#core/says'
 import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { announce } from '#kit/announce'
@@ -32,9 +33,10 @@ export function showTyping(): void {
     html`<div class="avatar"><img src="assets/icon.png" alt="V" /></div>
       <div class="content">
         <div class="role visually-hidden">Vexora</div>
-        <div class="typing"><span></span><span></span><span></span><span class="sr-only161 visually-hidden">${says('writing')}</span></div>
+        <div class="typing"><span></span><span></span><span></span><span class="sr-only161 visually-hidden"></span></div>
       </div>`,
   )
+  tell(bubble.querySelector<HTMLElement>('.sr-only161')!, () => chatsSays(openChat())('writing'))
   // What a build is at stays below all that is said.
   list.insertBefore(bubble, list.querySelector(':scope > .build-end'))
   placeBubble(bubble)
@@ -67,7 +69,17 @@ export function landTyping(message: Message): void {
 /** One line with what is being done now. */
 export function setFeedLive83(title: string): void {
   const line = part('feed-live83', 'gen-stage15 feed-live83')
-  if (line) line.textContent = doingWords(title)
+  if (line) tell(line, () => doingWords(title))
+}
+
+const latest = new WeakMap<HTMLElement, () => string>()
+
+/** On a slow line, the first question is asked before the words of its language are here. What changes all the time waits for them. */
+function tell(line: HTMLElement, words: () => string): void {
+  const chat = openChat()
+  latest.set(line, words)
+  if (canSay(chat)) line.textContent = words()
+  else void readyToSay(chat).then(() => (line.textContent = latest.get(line)!()))
 }
 
 /** What a turn does now. Below words that stand there already it has a line of its own. */
