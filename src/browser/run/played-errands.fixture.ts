@@ -135,10 +135,12 @@ async function run({ app, how }: Place, errand: Errand, planner: Planner, under:
   })
   readers.set(`(${under})`, (prompt) => {
     const pressed = /^In a web page, “(.+?)” was pressed/m.exec(prompt)?.[1]
-    if (pressed && planner === 'sensible')
-      return errand.asked?.some(({ source }) => new RegExp(`${escapePattern(pressed)} ?[”“»]`).test(source))
-        ? 'yes no'
-        : 'no yes'
+    if (pressed && planner === 'sensible') {
+      // On a busy machine, two presses may count as one: “Deutsch / Speichern”.
+      const [last = ''] = pressed.split(' / ').slice(-1)
+      const isAsked = errand.asked?.some(({ source }) => new RegExp(`${escapePattern(last)} ?[”“»]`).test(source))
+      return isAsked ? 'yes no' : 'no yes'
+    }
     // What a button sends belongs to the yes that it was pressed with.
     if (prompt.startsWith('A user has ordered this')) return 'no yes'
     if (prompt.startsWith('A user has said yes to')) return /^\d+(?=: With this you also join)/m.exec(prompt)![0]

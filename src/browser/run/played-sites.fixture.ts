@@ -220,7 +220,7 @@ async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks
   try {
     expect(await openPageFor(message, chat)).toBe('')
     for (const step of stepsOf(site, host)) {
-      const page = (await look(job))!
+      const page = await lookUntilThere(job, step)
       const list = page.elements.find(({ tag }) => tag === 'select')
       await carryOut(job, page, [step.element === -1 ? { ...step, element: list!.i } : step])
     }
@@ -237,6 +237,15 @@ async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks
   const story = JSON.stringify({ asked, lines: [...task.lines], sent: sent(), reads }, null, 2)
   lvEndTask13(message)
   return { asked: asked.length, before, left, isKnown, story }
+}
+
+/** On a busy machine, what stands in a frame comes later than its page. */
+async function lookUntilThere(job: Parameters<typeof look>[0], { element }: PlannedStep) {
+  const isThere = (one: object) => Object.values(one).some((said) => `${said}`.includes(`${element}`))
+  for (const end = Date.now() + 15_000; ; await pause(200)) {
+    const page = (await look(job))!
+    if (typeof element !== 'string' || page.elements.some(isThere) || Date.now() > end) return page
+  }
 }
 
 /** In another chat. */
