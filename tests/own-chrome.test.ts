@@ -311,7 +311,7 @@ test('what may change something waits there too until the user has said yes', as
   const goOn = async () => {
     for (const [place, [name, site]] of next) wrong.push(await visit(name, site, place))
   }
-  await Promise.all(Array.from({ length: 6 }, goOn))
+  await Promise.all(Array.from({ length: 4 }, goOn))
   expect(wrong.filter(Boolean)).toEqual([])
 })
 
