@@ -23,10 +23,10 @@ import {
 import {
   hasGoneOut,
   hasLedOn,
+  hasOnlyLooked,
   hasSentSince,
   isMereWay,
   isTaken,
-  isTurnedDown,
   openBefore,
   plansDeed,
   saidTo,
@@ -34,7 +34,6 @@ import {
   toldOf,
   wantsDeed,
 } from '#browser/task/what-was-sent'
-import type { Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
@@ -46,68 +45,108 @@ import { untrusted } from '#rules/wire/model-calls'
 const looks = { byItself: 3, unsent: 6, unsaid: 3, gap: 1000 }
 
 /**
- * The planner says that nothing is left to do. What it tells is held against what was seen, and kept as far as that bears
- * it out. The answer is what speaks against it, for the next plan; nothing when all is well, or can't get better.
+ * The planner says that nothing is left to do. Of what it tells, only that is kept which its pages bear out. Gives what speaks against its being
+ * done, for the next plan; nothing when all is well, or can't get better.
  */
 export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
-  const { message, task, run } = job
+  const { task, run } = job
   if (task.userNote77) return 'The user has said something new meanwhile.'
-  const read = plansDeed(task) ? await untilHeard(job, page, step) : page
+  const latest = plansDeed(task) ? await untilHeard(job, page, step) : page
   if (run.stopped) return ''
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isCut: false })
-  const isDeed = wantsDeed(task)
-  if (!isDeed && step.did) job.toldOfPresses?.(step.did)
-  // Nor has a site thanked for what it has refused.
-  const real = isDeed ? withoutEarlyThanks(read, run) : read
-  const now = isDeed && isTaken(task) ? real : withoutPretence(real, run)
-  // Who has seen the thanks before the yes has nothing of its site to quote, and knows no more than that it has gone out.
-  const isEarly = isDeed && isTaken(task) && Boolean(run.shownEarly?.size)
-  const quotes = isEarly ? [] : wholeLines(now, quotesOn(task, run, now, step))
-  // Who only talks may be about to do something: then the page's own words are no answer yet.
-  const isTalk = step.action === 'talk'
-  const found = isTalk ? [] : quotes
+  if (!wantsDeed(task)) return hearAnswer(job, page, latest, step)
+  if (isTaken(task)) return hearOrder(job, page, latest, step)
+  const now = withoutPretence(withoutEarlyThanks(latest, run), run)
+  return hearUnsent(job, now, step, tellFound(job, step, pointedTo(job, now, step)))
+}
+
+/** The lines that the planner quotes for what it says. */
+const pointedTo = ({ task, run }: Job, page: Snapshot, step: PlannedStep): string[] =>
+  wholeLines(page, quotesOn(task, run, page, step))
+
+/** Who only talks may be about to do something: then the lines of the page are no answer yet. */
+function tellFound({ message }: Job, { action }: PlannedStep, quotes: string[]): string[] {
+  const found = action === 'talk' ? [] : quotes
   for (const quote of found) lvLine5(message, `Found: ${quote}`)
-  if (isDeed && !isTaken(task)) return hearUnsent(job, now, step, found)
-  if (isDeed) {
-    const last = sentBy(task).at(-1)!
-    task.isConfirmed = await isConfirmedBy(job, now, step, last)
-    if (!task.isConfirmed)
-      return read.text === page.text
-        ? ''
-        : 'It has been sent, and must not be sent again. The page says more by now: read it.'
-    // What a site says to an order is told in its own words, and nobody adds to them.
-    if (last.shows?.length || last.says || isEarly) return ''
-  }
-  const passage = passageOn(now, step)
-  const said = sentencesIn(cut(step.answer ?? '', 2000))
+  return found
+}
+
+/** An order that its site has taken: what that says to it is the answer. Done is done, and nothing is sent again for the sake of better words. */
+async function hearOrder(job: Job, planned: Snapshot, latest: Snapshot, step: PlannedStep): Promise<string> {
+  const { task, run } = job
+  const now = withoutEarlyThanks(latest, run)
+  // The page thanked before the user had said yes. So no line of it comes from its site, and it is only known that the order went out.
+  const isEarly = Boolean(run.shownEarly?.size)
+  const quotes = isEarly ? [] : pointedTo(job, now, step)
+  const found = tellFound(job, step, quotes)
+  const last = sentBy(task).at(-1)!
+  task.isConfirmed = await isConfirmedBy(job, now, step, last)
+  if (!task.isConfirmed)
+    return latest.text === planned.text
+      ? ''
+      : 'It has been sent, and must not be sent again. The page says more by now: read it.'
+  // What a site says to an order is told in its own words, and nobody adds to them.
+  if (last.shows?.length || last.says || isEarly) return ''
+  const said = sentencesOf(step)
+  const kept = await borneOut(job, now, said, quotes, [asItIs])
+  if (run.stopped) return ''
+  keepAnswer(job, now, step, { said, kept, quotes, found })
+  task.isGuest = false
+  return ''
+}
+
+/** The answer to a question. */
+async function hearAnswer(job: Job, planned: Snapshot, latest: Snapshot, step: PlannedStep): Promise<string> {
+  const { task, run } = job
+  if (step.did) job.toldOfPresses?.(step.did)
+  const now = withoutPretence(latest, run)
+  const quotes = pointedTo(job, now, step)
+  const found = tellFound(job, step, quotes)
+  const said = sentencesOf(step)
   const held = heldBackIn(task, run)
-  if (!isDeed) run.answeredWith = held
+  run.answeredWith = held
   const ways = isHeldBack(task, run) ? [asItIs, withNothingElse, withoutDeeds] : [asItIs, withoutDeeds]
-  const kept = await borneOut(job, now, said, quotes, isDeed ? [asItIs] : ways)
-  // What a page has done by a slip it may be about to save.
-  if (!isDeed && !toldOf(task).every(hasGoneOut)) {
-    const latest = await untilHeard(job, now, step)
+  const kept = await borneOut(job, now, said, quotes, ways)
+  // A press on the way may have done something by a slip, and the page be about to send that.
+  if (!toldOf(task).every(hasGoneOut)) {
+    const later = await untilHeard(job, now, step)
     if (!run.stopped && heldBackIn(task, run) !== held) {
-      // The answer was held against what is known for a pretence only now.
+      // Only now is it known what the page has pretended, so the answer is read once more.
       delete run.hasAskedReader
-      return hearEnd(job, latest, step)
+      return hearEnd(job, later, step)
     }
   }
   if (run.stopped) return ''
-  const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
-  const others = said.filter((one) => !kept.includes(one))
-  const isCut = others.length > 0 || toldOf(task).some(({ hasDone }) => !hasDone)
-  Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now, quotes) })
-  const hasLines = (!isTalk || answer !== '') && quoteFor(job, now, others, found)
-  keepToPages(job)
-  const hasResult = answer !== '' || found.length > 0 || hasLines || Boolean(task.downloads76?.length)
-  task.isGuest = !isDeed && hasResult && (await isGuestAt(job, page, step))
-  // Done is done: it must not be sent once more for the sake of better words.
-  if (isDeed || hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
+  const hasResult = keepAnswer(job, now, step, { said, kept, quotes, found })
+  task.isGuest = hasResult && (await isGuestAt(job, planned, step))
+  if (hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false
   return said.length > 0
     ? 'No words of that answer stand on the page. Quote those that it comes from, go on, or be stuck.'
     : '"done" needs its "answer", with what the user wants to know.'
+}
+
+const sentencesOf = ({ answer = '' }: PlannedStep) => sentencesIn(cut(answer, 2000))
+
+interface Judged {
+  /** The sentences of the planner, and those of them that the pages bear out. */
+  said: string[]
+  kept: string[]
+  /** The lines that it has pointed to, and those that count as found. */
+  quotes: string[]
+  found: string[]
+}
+
+/** The task keeps what is borne out, and quotes its pages for the rest. False where that leaves nothing to tell. */
+function keepAnswer(job: Job, page: Snapshot, step: PlannedStep, { said, kept, quotes, found }: Judged): boolean {
+  const { task, run } = job
+  const answer = [kept.join('').trim(), passageOn(page, step)].filter(Boolean).join('\n\n')
+  const others = said.filter((one) => !kept.includes(one))
+  const isCut = others.length > 0 || toldOf(task).some(({ hasDone }) => !hasDone)
+  Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, page, quotes) })
+  const hasLines = (step.action !== 'talk' || answer !== '') && quoteFor(job, page, others, found)
+  keepToPages(job)
+  return answer !== '' || found.length > 0 || hasLines || Boolean(task.downloads76?.length)
 }
 
 async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: Sent): Promise<boolean> {
@@ -313,9 +352,6 @@ const isAsWanted = (job: Job, lines: readonly string[]): Promise<boolean> =>
     `This went through, and is neither refused nor still to be confirmed by the user: what they have ordered with “${wishIn(job.task)}”`,
   )
 
-/** It has done nothing at a site, but may have followed a link to the line that it hangs on. */
-const hasOnlyLooked = (task: BrowserTask) => sentBy(task).every(({ weight }) => weight === 'look')
-
 /** “If there is a place left, book it”: its planner shows the line by which nothing is to be done. */
 const isUncalledFor = async (job: Job, lines: readonly string[]): Promise<boolean> =>
   lines.length > 0 &&
@@ -437,57 +473,4 @@ export async function untilHeard(job: Job, page: Snapshot, step: PlannedStep): P
   }
   run.restedAfter = deeds
   return now
-}
-
-type Verdict = Pick<BrowserTask, 'status' | 'failReason' | 'invalidCompletionReason14'> & { line: string }
-
-/** How the task has ended. */
-export function giveVerdict({ lvTask }: Message): string {
-  const task = lvTask!
-  const { line, ...news } = verdictOf(task)
-  Object.assign(task, news)
-  if (task.status === 'completed') for (const goal of task.goals ?? []) goal.state = 'done'
-  return line
-}
-
-function verdictOf(task: BrowserTask): Verdict {
-  const { isSaidDone, isConfirmed, answer, found14 = [], instruction = '', navVerified20 } = task
-  const { invalidCompletionReason14: known = '', goalsOverflow76: [left] = [] } = task
-  const isDeed = wantsDeed(task)
-  const hasAnswer = Boolean(answer) || found14.length > 0 || Boolean(task.downloads76?.length)
-  const isOpened = !lvTaskNeedsResult10(instruction) && navVerified20?.ok
-  const isUnsent = sentBy(task).length === 0
-  const isMet = isDeed
-    ? isConfirmed && (hasOnlyLooked(task) || (isTaken(task) && !isTurnedDown(task)))
-    : hasAnswer || isOpened
-  const doubt = left && `Not done yet: ${left.desc}.`
-  const isIdle = isDeed && isUnsent && !toldOf(task).some(({ hasDone }) => hasDone)
-  if (isSaidDone && isMet && !doubt)
-    return {
-      ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' },
-      // Not what they have said no to, nor what there was no need for.
-      line:
-        task.declined?.length || isIdle
-          ? 'Done'
-          : 'Completed — everything you asked for is done and verified on the page.',
-    }
-  // Where the same order stands already, nothing had to be sent.
-  if (task.doneBefore && isDeed && isUnsent)
-    return { ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' }, line: 'Done' }
-  const why = doubt || known
-  const isOnWay = ({ weight }: Sent) => isDeed && weight === 'look'
-  if (
-    sentBy(task).some((one) => one.isTaken && !isOnWay(one)) ||
-    (isDeed ? isSaidDone && toldOf(task).length > 0 : hasAnswer)
-  )
-    return {
-      ...{ status: 'partly', failReason: why || 'not verified', invalidCompletionReason14: why },
-      line: `Partially complete — ${why || 'the page has not said that all of it is done.'}`,
-    }
-  return {
-    ...{ status: 'failed', failReason: known || 'not verified' },
-    line: known
-      ? `Couldn't finish. ${known[0]!.toUpperCase()}${known.slice(1).replace(/[.]?$/, '.')}`
-      : "Couldn't finish: I couldn't verify any of the steps on the page, so I'm not calling this done.",
-  }
 }

@@ -1,6 +1,5 @@
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
-import { heed, insist } from '#browser/run/ask-before-sending'
 import { mayDo } from '#browser/run/ask-for-leave'
 import type { StepFailure } from '#browser/run/input'
 import { type Job, look, saysMore } from '#browser/run/one-run'
@@ -9,6 +8,7 @@ import { isFree, parkBefore, pressByItself, yieldTo } from '#browser/run/only-th
 import { throughWall, withoutTracking } from '#browser/run/planner'
 import { stepBySight } from '#browser/run/press-by-sight'
 import { consentFor } from '#browser/run/steps-that-need-a-yes'
+import { tellItIsNotAllowed, tellItWasRefused } from '#browser/run/tell-planner'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
@@ -113,7 +113,7 @@ async function leaveFor({ job, tell }: Plan, wanted: PlannedStep, page: Snapshot
   if (!consent) return 'go on'
   if (answers.no.has(consent.name)) {
     if (consent.isTracking) job.wall = insistsOn(cookieWall(page))
-    insist(job)
+    tellItWasRefused(job)
     return false
   }
   // The user is asked only where a planner knows no other way.
@@ -129,7 +129,7 @@ async function leaveFor({ job, tell }: Plan, wanted: PlannedStep, page: Snapshot
     // They were asked about the words, and not about their field.
     const control = wanted.action === 'type' ? undefined : lvElByRef5(page, wanted.element)
     const label = control?.text || wanted.url || wanted.text || ''
-    heed(job, isAllowed, describe(wanted, page), label)
+    tellItIsNotAllowed(job, isAllowed, describe(wanted, page), label)
     tell('')
     return isAllowed === null
   }

@@ -119,6 +119,9 @@ export function sentBy(task: BrowserTask): Sent[] {
   return wantsDeed(task) ? sent.slice(-1) : []
 }
 
+/** Nothing has gone out but what was read as a mere look-up. */
+export const hasOnlyLooked = (task: BrowserTask): boolean => sentBy(task).every(({ weight }) => weight === 'look')
+
 /** Only the words of its site tell whether the first of these was done as well, or the next one has taken its place. */
 export function openBefore(task: BrowserTask): Sent[] {
   const taken = mainOf((task.sent ?? []).filter((one) => isDeed(one) && one.isTaken && one.label !== ''))
