@@ -150,23 +150,10 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   // From here on the page can be made as large as it will be seen.
   if (!options.card114) await guard('Showing the browser', lvShow102, undefined)
   const chatId = state.currentChatId
-  if (chatId && lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
-  if (chatId && !lv102.sessionId && !bringBack(chatId)) await takeUpPage(chatId)
+  await showPageOf(chatId)
   const isBeside = mustOpenBeside(target, options, chatId)
-  const { a, b } = lv102.sessions77
-  // Whoever goes elsewhere by hand does so as themselves.
-  const isElsewhere = !isSamePage(target, lv102.url)
-  const isByHand = isElsewhere && !options.task && isNobody(lv102.profile) && !isInUse(lv102.sessionId ?? '')
-  const profile = options.profile ?? (isByHand && lv102.sessionId ? ownProfile(lv102.profile) : undefined)
-  const isFree = (slot: Slot | null) => slot?.profile === profile && !isInUse(slot?.sessionId ?? '', options.task)
-  const known = target && isNobody(profile) && !isBeside && lv102.profile !== profile ? [a, b].find(isFree) : null
-  if (known) putOnScreen(known)
-  // By what nobody has told a site for one question it would know who comes back with the next.
-  const isAnew = isNobody(profile) && !isSamePage(target, lv102.url)
-  const hasOthers = Boolean(target && profile && lv102.profile && (profile !== lv102.profile || isAnew))
-  // Its tab stays beside the new one while there is room, unless it was nobody's.
-  if (hasOthers && !isBeside && lv102.sessionId && (isNobody(lv102.profile) || (a && b))) endSession(lv102.sessionId)
-  if (lv102.sessionId && !isBeside && !hasOthers) {
+  const profile = options.profile ?? profileByHand(target, options)
+  if (!isBeside && canGoOnHere(target, profile, options.task)) {
     lv102.chatId ??= chatId
     const refusal = await goOn(target, options)
     // The worker ends pages that nobody has used for a while: then it takes a new one.
@@ -175,6 +162,37 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   return target
     ? openNew(target, { ...options, profile }, chatId, isWanted)
     : { why: sentences.whichSite, kind: 'address' }
+}
+
+/** Each chat has its own page: that of another one makes room for it. */
+async function showPageOf(chatId: string | null): Promise<void> {
+  if (!chatId) return
+  if (lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
+  if (!lv102.sessionId && !bringBack(chatId)) await takeUpPage(chatId)
+}
+
+/** Whoever leaves a page of nobody's by hand goes on as themselves. Undefined where nothing says whose sign-ins the page should have. */
+function profileByHand(target: string, { task }: OpenOptions): string | undefined {
+  const { sessionId, profile, url } = lv102
+  const isLeaving = sessionId && isNobody(profile) && !isSamePage(target, url)
+  return isLeaving && !task && !isInUse(sessionId) ? ownProfile(profile) : undefined
+}
+
+/**
+ * Whether the page on the screen may be led to the target. If not, and there is no room for another one beside it, it ends here. A page of
+ * nobody's is never led to another address: the next site could tell by what the first has left there that the same person comes.
+ */
+function canGoOnHere(target: string, profile: string | undefined, task: Message | undefined): boolean {
+  const { a, b } = lv102.sessions77
+  if (target && isNobody(profile) && lv102.profile !== profile) {
+    const isFree = (slot: Slot | null) => slot?.profile === profile && !isInUse(slot?.sessionId ?? '', task)
+    const known = [a, b].find(isFree)
+    if (known) putOnScreen(known)
+  }
+  const isAnew = isNobody(profile) && !isSamePage(target, lv102.url)
+  const isOthers = Boolean(target && profile && lv102.profile && (profile !== lv102.profile || isAnew))
+  if (isOthers && lv102.sessionId && (isNobody(lv102.profile) || (a && b))) endSession(lv102.sessionId)
+  return Boolean(lv102.sessionId) && !isOthers
 }
 
 /** Where a task is at work nobody else goes: the other tab comes forward, or a new one opens. */

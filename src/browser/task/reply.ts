@@ -39,49 +39,65 @@ export const replyOf = (task: BrowserTask): string =>
   withMonths([begunBy(task), outcomeOf(task)].filter(Boolean).join('\n\n'), task.dateOrder, browserSays(task).tongue)
 
 function outcomeOf(task: BrowserTask): string {
-  const { status, instruction = '', doubtful = [], takenBefore = [] } = task
+  const { status, instruction = '', doubtful = [] } = task
   const words = browserSays(task)
   const isDeed = wantsDeed(task)
-  const left = sentBy(task)
-  const { done, came, before, answer, shown, hasSlip } = whatHasCome(task, words)
-  // A file that was saved is told by itself.
-  if (status === 'completed' && done.length === 0)
-    return task.downloads76?.length
-      ? taskLine(task, 'Done')
-      : words('report.opened', { wish: instruction, address: literal(addressOf(task)) })
+  const told = whatHasCome(task, words)
+  const { done, came, before, answer, hasSlip } = told
+  if (status === 'completed' && done.length === 0) return pageOpened(task, words)
   const isOver = status === 'failed' || done.length === 0
-  const isUnsent = isDeed && left.length === 0 && !before
-  // Where the page alone has the word, it may thank for what its site hasn't heard of.
-  const isIdle = came.length === 0 && isUnsent
-  const hasLeft = left.some((one) => one.isTaken || !one.status) || came.some((one) => isDeed || one.hasDone)
-  // Nobody has refused it, and its site has heard more than is known.
-  const mayBeDone = isDeed && task.hasSaidMore && !task.declined?.length
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
-  const isUnclear = status === 'partly' && isDeed && !why
-  // “There” is where it was ordered, and not where something else was read since.
-  const apart = isUnclear && hasGoneElsewhere(task) ? answer || shown : ''
+  const isUnsent = isDeed && sentBy(task).length === 0 && !before
+  const isUnconfirmed = status === 'partly' && isDeed && !why
+  // “Please look there” means the site of the order, so what was read elsewhere since comes behind it.
+  const apart = isUnconfirmed && hasGoneElsewhere(task) ? answer || told.shown : ''
   return [
     ...done.filter((one) => one !== apart),
     isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
-    isIdle && unsentIn(task, words),
-    isUnclear &&
-      !left.at(-1)?.hasCatch &&
-      !isUnanswered(left.at(-1)) &&
-      words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
+    isUnsent && came.length === 0 && unsentIn(task, words),
+    isUnconfirmed && unconfirmedIn(task, isUnsent && !came.some(hasLedOn), words),
     apart,
-    !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
+    !isOver &&
+      status === 'partly' &&
+      !isUnconfirmed &&
+      words('report.partly', { why: why || words('report.unfinished') }),
     doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),
     task.isGuest && words('report.guest'),
-    status === 'completed' && refusedIn(task, words),
-    status !== 'completed' &&
-      takenBefore.length > 0 &&
-      words('report.before', { what: takenBefore.map((one) => namedIn(one, words)).join(', ') }),
+    status === 'completed' ? refusedIn(task, words) : takenBeforeIn(task, words),
     task.othersWaiting,
-    isOver && !hasLeft && !mayBeDone && !before && !task.begun && takenBefore.length === 0 && nextStep(task, words),
+    isOver && mayTryAgain(task, told) && nextStep(task, words),
     answer && !isDeed && !hasSlip && sourceOf(task),
   ]
     .filter(Boolean)
     .join('\n\n')
+}
+
+/** Nothing was to be done but to open a page. A file that was saved has a message of its own. */
+const pageOpened = (task: BrowserTask, words: BrowserSays): string =>
+  task.downloads76?.length
+    ? taskLine(task, 'Done')
+    : words('report.opened', { wish: task.instruction ?? '', address: literal(addressOf(task)) })
+
+/** Empty where another sentence has said so already: that the order hangs on something, or that its site hasn't answered. */
+function unconfirmedIn(task: BrowserTask, isUnseen: boolean, words: BrowserSays): string {
+  const last = sentBy(task).at(-1)
+  const isToldAlready = last?.hasCatch || (last?.isTaken === false && !last.status)
+  return isToldAlready ? '' : words(isUnseen ? 'report.unseen' : 'report.unconfirmed')
+}
+
+function takenBeforeIn({ takenBefore = [] }: BrowserTask, words: BrowserSays): string {
+  const what = takenBefore.map((one) => namedIn(one, words)).join(', ')
+  return what && words('report.before', { what })
+}
+
+/** Only where nothing can have been done yet: who tries again might order twice. */
+function mayTryAgain(task: BrowserTask, { came, before }: WhatHasCome): boolean {
+  const isDeed = wantsDeed(task)
+  const hasLeft = sentBy(task).some((one) => one.isTaken || !one.status)
+  const hasDone = came.some((one) => isDeed || one.hasDone)
+  // The site has heard more than anybody knows of, and the user has refused none of it.
+  const mayBeDone = isDeed && task.hasSaidMore && !task.declined?.length
+  return !hasLeft && !hasDone && !mayBeDone && !before && !task.begun && !task.takenBefore?.length
 }
 
 interface WhatHasCome {
@@ -255,9 +271,6 @@ function saidBy(host: string, lines: readonly string[], task: BrowserTask, words
 }
 
 export const quoted = (lines: readonly string[], says: BrowserSays): string => quotes(lines, says).join(' ')
-
-/** Its sentence says already that one has to look there. */
-const isUnanswered = (one?: Sent) => one?.isTaken === false && !one.status
 
 /** Among others a press has its name: what was sent before was told with that, and of a step it says what was done. */
 function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays, all: readonly Sent[] = [one]): string {
