@@ -312,7 +312,7 @@ test('what may change something waits there too until the user has said yes', as
     for (const [place, [name, site]] of next) wrong.push(await visit(name, site, place))
   }
   await Promise.all(Array.from({ length: 4 }, goOn))
-  expect(wrong.filter(Boolean)).toEqual([])
+  expect(wrong.filter(Boolean).join('\n')).toBe('')
 })
 
 /** By scripts that another one of the page has written, in a part that is sealed off from it, or past them all. */

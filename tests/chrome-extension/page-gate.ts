@@ -345,14 +345,17 @@ function openGate(): PageGate {
     const refused = refusalOf(sending)?.content
     const isPressed = isWallOpen() && !page.vexoraIsShut
     if (refused) triedAgain.set(refused, isPressed && !triedAgain.has(refused) ? pressedLast : '')
+    const isOfPress = !canWait && isMadeNow()
     const waiting: Waiting = {
+      ...(!canWait && { isLost: () => !isNow }),
       async letOut(out) {
         const may = isNow || (canWait && !givenUp.has(id))
+        isLost ||= isOfPress && !may
         if (out) outs.set(id, out)
         const isSocket = sending[0] === 'socket'
         // What was refused may go to the same address from a worker, and Chrome keeps that out.
         const isMarked = may && refusedAt(method, url).length > 0
-        const pass = { method, url: isMarked ? markOwn(url) : url, isSocket, isAgain: !may, isDeed: may && out?.isDeed }
+        const pass = { method, url: isMarked ? markOwn(url) : url, isSocket, isAgain: !may, isDeed: out?.isDeed }
         // What couldn't wait goes once its control is pressed again.
         const isToPass = !isWallOpen() && (may ? !isAtOnce : !canWait)
         if (isToPass && method !== 'SEND') await askExtension({ type: 'vexora-pass', pass })
@@ -370,6 +373,8 @@ function openGate(): PageGate {
 
   /** What Chrome has stopped is gone, and its control has to be pressed once more. */
   let isLost = false
+  let madeAt = 0
+  const isMadeNow = () => stage !== 'none' && Date.now() - madeAt < atOnce
   function meet(kind: string, method: string, url: string, text: string, status: number, isHabit: boolean): void {
     if (status > 0) {
       const told = { id: agreedId, label: agreedTo, to: new URL(url).host, question: agreed ? questionOf(agreed) : '' }
@@ -499,7 +504,10 @@ function openGate(): PageGate {
   const noteUser = (event: Event) => {
     if (event.type === 'keydown') ahead = []
     // It was told of in another message, and a busy browser takes seconds between the two: the page may say more by now.
-    if (!event.isTrusted) return gate.touch({ label: '', words: wordsThere() })
+    if (!event.isTrusted) {
+      madeAt = Date.now()
+      return gate.touch({ label: '', words: wordsThere() })
+    }
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     const name = (control && (control.textContent?.trim() || control.ariaLabel)) || ''

@@ -257,7 +257,18 @@ export function openRequestGate({
     else hold(cause, one)
   }
 
+  /** What a page stands still for can't wait for whoever reads it. It has failed then, and goes when its control is pressed for it once more. */
+  const readAndLost = new Set<string>()
+  function answerNow(cause: Cause, { weighed }: One): 'read' | 'agreed' | undefined {
+    if (weighed.waiting.isLost?.() !== false) return undefined
+    if (readAndLost.delete(weighed.content)) return 'read'
+    const isAgreed = cause.isForeseen === 'agreed' && !readFirst.isGathering()
+    return isAgreed || questions.hasYes(weighed) ? 'agreed' : undefined
+  }
+
   function hold(cause: Cause, one: One): void {
+    const answered = answerNow(cause, one)
+    if (answered) return void goOn(cause, one, answered === 'read')
     if (readFirst.hold(cause, one)) return
     // Where nobody reads what is done, the user is only asked about what tells its site something.
     const isAsking = leavesUnread(
@@ -312,6 +323,7 @@ export function openRequestGate({
 
   function letOutRead(cause: Cause, { weighed, isHabit }: One): void {
     const { request, content, waiting, sentAt } = weighed
+    if (waiting.isLost?.()) readAndLost.add(content)
     // So it does with what it had begun to say before the press.
     if (cause.isByPage || (!isAtOnce(cause.at, sentAt) && habits.hasBegun(request))) habits.note(request)
     const isNews = request.method !== 'GET' || !departures.ofPress(cause.at)
@@ -449,6 +461,7 @@ export function openRequestGate({
     begin(press) {
       const { order = '' } = press
       isAtRest = false
+      readAndLost.clear()
       ahead.begin(press)
       presses.begin(press)
       if (order !== hands.order()) {

@@ -29,6 +29,8 @@ export interface Waiting {
   /** False when the page has given up meanwhile. Whoever lets it out tells `out` what the site has answered. */
   letOut(out?: Out): Promise<boolean>
   drop(): void
+  /** Where its page stands still for it: true once that was told that it has failed. After an answer its control is pressed once more. */
+  isLost?(): boolean
   /** Gives the page what its other copy was answered, so that nothing is done twice. */
   answerWith?(answer: Answer): void
 }

@@ -29,6 +29,20 @@ class Socket extends EventTarget {
   send() {}
 }
 
+class Asked extends EventTarget {
+  asked = ''
+  responseType = ''
+  status = 200
+  responseText = '{}'
+  open(method: string, url: string) {
+    this.asked = `${method} ${url}`
+  }
+  setRequestHeader() {}
+  send(body: string) {
+    out.push(`${this.asked} ${body}`)
+  }
+}
+
 // What is drawn is read by this, and nothing is drawn here.
 Object.defineProperty(HTMLElement.prototype, 'innerText', {
   configurable: true,
@@ -46,6 +60,7 @@ async function arrive(): Promise<void> {
     return new Response('{}')
   })
   vi.stubGlobal('WebSocket', Socket)
+  vi.stubGlobal('XMLHttpRequest', class extends Asked {})
   Object.assign(performance, { getEntriesByType: () => [] })
   const heard = async (told: unknown) => void out.push(JSON.stringify(told))
   for (const [name, method] of [
@@ -143,6 +158,49 @@ test.each<[what: string, tell: () => unknown]>([
   await gate.answer(gate.held()[0]!.id, 'yes')
   await vi.waitFor(() => expect(out).toHaveLength(1))
 })
+
+/** Its page stands still until the site has answered, or hears at once that it has failed. */
+const sendStill = () => {
+  const request = new XMLHttpRequest()
+  request.open('POST', '/guests', false)
+  try {
+    request.send('{"who":"Ann"}')
+  } catch {}
+}
+test.each([
+  ['yes', 'pass'],
+  ['look', 'pass'],
+  ['yes', 'yes'],
+  ['look', 'look'],
+] as const)(
+  'what a page stands still for leaves once, after a “%s” that has taken a while, and a “%s” ahead of its press',
+  async (say, ahead) => {
+    vi.useFakeTimers()
+    document.body.innerHTML = '<button>Me too</button>'
+    const button = document.querySelector('button')!
+    button.onclick = sendStill
+    const make = () => {
+      button.dispatchEvent(new Event('pointerdown', { bubbles: true }))
+      button.click()
+    }
+    press('Me too', { hasReader: true, page: { url: address, text: 'Guests' } })
+    expect(gate.mayPress(false)).toBe(false)
+    await vi.advanceTimersByTimeAsync(5000)
+    await gate.answer(gate.held()[0]!.id, ahead)
+    make()
+    await vi.advanceTimersByTimeAsync(5000)
+    for (const one of gate.held()) {
+      expect(out).toEqual([])
+      const { came } = await gate.answer(one.id, say)
+      expect(came).toBe('again')
+      await vi.advanceTimersByTimeAsync(3000)
+      make()
+    }
+    await vi.advanceTimersByTimeAsync(5000)
+    expect([out, held()]).toEqual([['POST /guests {"who":"Ann"}'], []])
+    vi.useRealTimers()
+  },
+)
 
 test('what was refused stays so on the next page, also worded anew, and where the site clears all that it has stored', async () => {
   press("Can't come")
