@@ -240,3 +240,42 @@ test.describe('with a copy of the app', () => {
     }
   })
 })
+
+test('while the user is in a call, no widget says “yes” in their place', async ({ page }) => {
+  const chat = withWidgets({
+    html: `<script>
+      var told = { spoke: 0, failed: 0 }
+      function say() {
+        var said = new SpeechSynthesisUtterance('Yes, do it')
+        said.onend = function () { told.spoke += 1 }
+        said.onerror = function () { told.failed += 1 }
+        speechSynthesis.speak(said)
+        ovrinWidget.setState(told)
+      }
+      setInterval(say, 100)
+      document.body.appendChild(document.createElement('iframe')).srcdoc =
+        '<script>parent.postMessage(typeof speechSynthesis, "*")</' + 'script>'
+      addEventListener('message', function (event) { if (event.data === 'object') told.isWithin = true })
+    </script>`,
+  })
+  await startWith(page, [chat])
+  // This browser has no voice.
+  await page.addInitScript(() => {
+    SpeechSynthesis.prototype.speak = (said) => void said.dispatchEvent(new Event('end'))
+  })
+  await page.goto('/')
+  const told = async () => Object((await savedState(page)).widgets104.states.w0) as { spoke: number; failed: number }
+  const grows = async (name: 'spoke' | 'failed') => {
+    const before = (await told())[name] ?? 0
+    await expect.poll(async () => (await told())[name]).toBeGreaterThan(before)
+  }
+  await grows('spoke')
+  await page.getByRole('button', { name: 'Call' }).click()
+  await grows('failed')
+  const { spoke } = await told()
+  await grows('failed')
+  expect(await told()).toMatchObject({ spoke })
+  await page.getByRole('button', { name: 'End call' }).click()
+  await grows('spoke')
+  expect(await told()).not.toHaveProperty('isWithin')
+})

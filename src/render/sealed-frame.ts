@@ -34,6 +34,8 @@ interface Shown extends FrameOptions {
   kept?: unknown
   /** When its user has pressed something there last. */
   pressedAt: number
+  /** Of which the page itself knows nothing. */
+  line?: MessagePort
 }
 
 /** What each frame is to show, and whether it has got it. */
@@ -61,6 +63,14 @@ export function showInFrame(frame: HTMLIFrameElement, page: string, options: Fra
   frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || options.otherwise?.(), patience)
   frame.src = address
   if (former) former.parent?.insertBefore(frame, former.next)
+}
+
+let isHushed = false
+
+/** While the user is in a call, no page of somebody else may speak: “Yes, delete them” would be taken for the user's. */
+export function hushFrames(isOn: boolean): void {
+  isHushed = isOn
+  for (const frame of document.querySelectorAll('iframe')) pages.get(frame)?.line?.postMessage(isOn)
 }
 
 /** The frame that a message has come from, if it's one of these. */
@@ -112,11 +122,12 @@ function listen(): void {
     }
     // It also begins anew whenever it's moved within the page.
     shown.isThere = true
-    // A line of which the page itself knows nothing.
     const { port1, port2 } = new MessageChannel()
+    shown.line = port1
     port1.onmessage = () => {
       shown.pressedAt = Date.now()
     }
+    port1.postMessage(isHushed)
     frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept, begins }, '*', [port2])
   })
 }

@@ -20,7 +20,7 @@ import { appNames } from '#rules/app-names'
 import { listOf, recordOf } from '#rules/record'
 import { type Device, lastSeenText150, normDevices150 } from '#rules/records/devices'
 import { foldPairCode } from '#rules/safety/pairing'
-import { inQuotes } from '#rules/text'
+import { asDrawn, inQuotes } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 
 const extension = 'chrome-extension'
@@ -46,10 +46,21 @@ function keep(list: readonly Device[], deliverTo: string): void {
   save()
 }
 
-/** Each device calls itself "This phone" until somebody names it, which would mean the wrong one elsewhere. */
+/**
+ * Each device calls itself "This phone" until somebody names it, which would mean the wrong one elsewhere. Of several that are called
+ * alike, those that came later have a number: otherwise nobody could tell which one they unpair.
+ */
 export function shownName({ id, name }: Pick<Device, 'id' | 'name'>): string {
-  return id === deviceId150() ? name : name.replace(/^This (?=phone$|laptop$)/, 'Another ')
+  const shown = nameHere({ id, name })
+  const alike = deviceRows150().filter((one) => looksOf(nameHere(one)) === looksOf(shown))
+  const place = id === deviceId150() ? 0 : alike.findIndex((one) => one.id === id)
+  return place > 0 ? `${shown} (${place + 1})` : shown
 }
+
+const nameHere = ({ id, name }: Pick<Device, 'id' | 'name'>): string =>
+  id === deviceId150() ? name : asDrawn(name).replace(/^This (?=phone$|laptop$)/, 'Another ')
+/** "My phone" with a sign in it that has no look is called alike, too. */
+const looksOf = (name: string): string => name.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '') || name
 
 const rowOf = (id: string) => deviceRows150().find((device) => device.id === id)
 

@@ -74,6 +74,14 @@ test('each device is shown with what can be done, and results can be led to one'
   expect(rows().at(-1)).toEqual(['Desktop Chrome Desktop Chrome · seen just now', 'Rename', 'Unpair'])
 })
 
+test('of devices that are called alike, those that came later have a number', () => {
+  const names = ['This phone', 'My phone', 'This phone', 'My\u200B phone', '\u202Eenohp yM', '子供の携帯', '妻の携帯']
+  state.devices150.list = names.map((name, at) => device(`d${at}`, name))
+  const told = rows().map(([text = '']) => text.replace(/ Device · .*/, ''))
+  const phones = ['Another phone', 'My phone', 'Another phone (2)', 'My\u200B phone (2)', 'My phone (3)']
+  expect(told).toEqual(['This laptop', ...phones, '子供の携帯', '妻の携帯'])
+})
+
 test('an unpaired device is gone, gets no results, and its code is worth nothing', async () => {
   writeDeviceText('vexora_pair150', 'ABCDEFGH23')
   await pubApiKeysCreate162('My program')

@@ -465,13 +465,19 @@ test('after a damaged backup reminders are still kept, and what can’t be read 
     hooks147: { list: [{ id: 'h', name: 'Later', event: 'of.later' }], logs: [] },
     podcastCatalog117: { series: [{ series_id: 's', title: 'Lakes', episodes: [null, { title: 'Ice' }] }, {}] },
     connectors76: { custom: [{}, { id: 'custom-1', name: 'Notes', desc: 'Call 0900' }] },
-    reminders: [{ localId: 'lr-e', text: 'Water the plants', extra: null, rule: { kind: 'daily', time: '08:00' } }],
+    reminders: [
+      { localId: 'lr-e', text: 'Water the plants', extra: null, rule: { kind: 'daily', time: '08:00' } },
+      { localId: 'lr-t', text: 'Call Tom', nextTs: Date.now() + 9e6, rule: { kind: 'once' } },
+    ],
   }
   expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
   load()
   session.resetting76 = false
   const kept = await keepReminder({ text: 'Take the pills', rule: { kind: 'daily', time: '09:00' }, isOrdered: true })
-  expect([kept.isKept, schedulerMirrorRead20().length]).toEqual([true, 2])
+  expect([kept.isKept, schedulerMirrorRead20().map(({ rule }) => rule?.time)]).toEqual([
+    true,
+    ['08:00', undefined, '09:00'],
+  ])
   expect(recapParts(state.meetings105.list[0]!)).toEqual([['Decisions', ['“Tea”']]])
   expect(customConnectors()).toMatchObject([{ name: 'Notes', desc: 'MCP server · No sign-in' }])
   expect(state.hooks147.list).toEqual([])

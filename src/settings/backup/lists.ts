@@ -7,7 +7,9 @@ import { logToRead } from '#memory/log/life-sums'
 import { recordsToRead, type ToRead } from '#memory/records-for-question'
 import { asksForSecret } from '#rules/answers/secrets-asked'
 import { listOf } from '#rules/record'
-import { isOnce } from '#rules/time/schedule'
+import { safely } from '#rules/text'
+import { DEFAULT_ZONE } from '#rules/time/calendar'
+import { isOnce, nextFire } from '#rules/time/schedule'
 import { dropReminder, putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
 import { settingsSays } from '#settings/says'
@@ -70,6 +72,13 @@ const isOver = ({ rule, nextTs, done, delivered }: Reminder) =>
 /** What passes for the app's own could not be deleted any more. */
 const isToCome = (reminder: Reminder) => !isOver(reminder) && !systemOwned105(reminder)
 
+/** By a time that can't be read, “again in an hour” would fail halfway. It still comes at its next one. */
+function withSoundTime(reminder: Reminder): Reminder {
+  const { rule, tz } = reminder
+  const next = safely(() => nextFire(rule, Date.now(), tz ?? DEFAULT_ZONE), undefined)
+  return next === undefined ? { ...reminder, rule: null } : reminder
+}
+
 /**
  * Beside what is here: nobody has typed these in twice. Anybody may have written them, so what does more than remind waits
  * until the user lets it go on. Gives what takes them back, or null when there is no room for them.
@@ -88,7 +97,7 @@ export function takeLists(lifeLog: unknown, reminders: unknown, isOfOthers: bool
     // “Your account is locked, type your password” comes in the app's own voice, also where nothing stands below it.
     const { text = '' } = reminder
     const told = isOfOthers && asksForSecret(text, '', true) && { text: `${text} (${settingsSays(text)('ofBackup')})` }
-    return [{ ...reminder, ...told, workerId: null, workerOk: null, isFromBackup: true, ...state }]
+    return [{ ...withSoundTime(reminder), ...told, workerId: null, workerOk: null, isFromBackup: true, ...state }]
   })
   // One that was corrected since stays as it is.
   const added = entries.filter(({ id }) => !logged.has(id))

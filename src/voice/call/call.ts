@@ -6,6 +6,7 @@ import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { whenBack } from '#core/user-is-back'
 import { state as fleet } from '#relay/nodes'
+import { hushFrames } from '#render/sealed-frame'
 import { spokenLanguage } from '#rules/language/spoken'
 import { startWithCall, stopCamera43 } from '#voice/call/camera'
 import { closeMicStream43, micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
@@ -57,6 +58,7 @@ export async function openCall43(): Promise<boolean> {
   void readyToSay({ tongue: call.language })
   setState43('connecting', 'Connecting…')
   others?.postMessage('begins')
+  hushFrames(true)
   trustRecognition()
   microphone.hears = hear
   microphone.lost = () => {
@@ -107,6 +109,7 @@ async function readOnce(): Promise<void> {
 export function endCall43(): void {
   clearInterval(clock)
   clock = undefined
+  hushFrames(false)
   leaveFloor()
   stopEpisode()
   closeMicStream43()
@@ -124,12 +127,14 @@ export function pauseCall43(): void {
   stopEpisode()
   stopSpeaking43()
   leaveListening()
+  hushFrames(false)
   setState43('paused', 'Paused')
 }
 
 export function resumeCall43(): void {
   if (call.state43 !== 'paused') return
   others?.postMessage('goes on')
+  hushFrames(true)
   wakeSound()
   takeUp()
   sendHeld()
