@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Press } from '#rules/pages/press'
-import { tell } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
+import { tell } from '#rules/pages/tell-sending'
 import { ledTo } from './causes'
 
 test.each<[what: string, shown: string[], lines: string[]]>([

@@ -2,9 +2,10 @@ import { gzipSync, strToU8 } from 'fflate'
 import { expect, test } from 'vitest'
 import { lettersOf } from '#rules/media/base64'
 import type { Press } from '#rules/pages/press'
-import { questionOf, tell } from '#rules/pages/question-before-sending'
+import { questionOf } from '#rules/pages/question-before-sending'
 import { aPress, contentOf, kindOf, unpack } from '#rules/pages/read-request'
 import { asTold, clueOf, toldThere } from '#rules/pages/shown-to-reader'
+import { tell } from '#rules/pages/tell-sending'
 import { expectLittleWork, expectQuick } from '../../../tests/support/hostile'
 
 const nowhere = { url: 'https://a.example/', text: '' }
