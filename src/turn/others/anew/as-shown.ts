@@ -9,7 +9,7 @@ import { begunLarge } from '#rules/text'
 import { reminderNamed, reminderTold } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause, isSaidIn, longestMatter, withoutQuestions } from '#turn/orders/as-read'
-import type { Step } from '#turn/others/anew/fill-text'
+import type { Gap, Step } from '#turn/others/anew/fill-text'
 import { aNumber, asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
 import { denies, numbersIn } from '#turn/others/data-in-texts'
@@ -51,33 +51,51 @@ export interface Shown {
  * "Note it" keeps what stands on the screen, to the letter: whoever has written the first order has read others as well, and only shows which answer is meant. Where
  * none has told that, as the number on a card, the user sees it with the note.
  */
-export const asShown: Step = (written, { value, order: { wish }, own, turn, lines }) => {
-  // Nobody has been told of that yet.
+export const asShown: Step = (written, gap) => {
+  const { turn, lines } = gap
+  // What was read or sent just now nobody has been told of yet.
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return written
-  const asAsked = (read: string) => (aNumber.test(own) ? tellingNumber(read) : read)
+  return lines ? chosen(gap, lines) : asTold(written, gap)
+}
+
+/** The app knows which lines the user means. */
+function chosen({ value, own, turn }: Gap, lines: readonly Shown[]): string {
   // Of "both" and "the first two", each is one by itself.
   const named = asPointed(value)
   const isCounted =
     ordinalIn(named) !== null || says(named, 'several') || numbersIn(named).numbers.some((one) => one.value > 1)
-  if (lines?.length === 1 && isCounted && isWhole(value)) return begunLarge(wholeOf(lines[0]!, turn, false))
-  if (lines) return withRead(value, asAsked(lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – ')))
+  if (lines.length === 1 && isCounted && isWhole(value)) return begunLarge(wholeOf(lines[0]!, turn, false))
+  return withRead(value, asAsked(lines.map((one) => wholeOf(one, turn, lines.length > 1)).join(' – '), own))
+}
+
+const asAsked = (read: string, own: string) => (aNumber.test(own) ? tellingNumber(read) : read)
+
+/** What has been told comes in the place of what was `written`, unless nothing has been told of that. */
+function asTold(written: string, gap: Gap): string {
+  const { value, order, own, turn } = gap
+  const named = asPointed(value)
   // “Both dates” are in the answer.
   const isAll = (value.match(gaps) ?? []).every((one) => isThat(one) || says(asPointed(one), 'several'))
   const all = isAll ? lastTold(turn) : shownIn(turn, false)
   const text = written.replace(ofUser, '')
-  const place = placeNamed(value)
-  // "The second one" is one of those, and "the second recipe" may be on the page alone.
-  const isListed = place !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
-  // "Make the running my goal" is no “Pay the coach”: what is to be done has to be called as the user has called it.
-  const mayBeUntold =
-    (wish.keeps !== 'deeds' && !['goal', 'idea'].includes(wish.name)) || isAnyIn(wordsNamed(value), text)
-  if (!isAll && !isListed && mayBeUntold && !asksForLanguage(own) && isUntold(text, value, all)) return written
-  const about = `${text} ${asPointed(value)}`
-  const there = closest(about, speakingOf(value, all, own), isAll ? [] : tellingIn(asPointed(value)))
-  const read = (wish.keeps === 'deeds' && sentenceOf(value, there)) || sentencesMeant(about, there)
+  const isTranslated = asksForLanguage(own)
+  if (!isAll && !isTranslated && mayBeUntold(text, gap) && isUntold(text, value, all)) return written
+  const about = `${text} ${named}`
+  const there = closest(about, speakingOf(value, all, own), isAll ? [] : tellingIn(named))
+  const read = (order.wish.keeps === 'deeds' && sentenceOf(value, there)) || sentencesMeant(about, there)
   // Nobody can hold a translation against what was read, unless that stands beside it.
-  if (asksForLanguage(own)) return `${written} (“${read}”)`
-  return withRead(value, asAsked(read), !there?.isAnswer && !there?.isReminder)
+  if (isTranslated) return `${written} (“${read}”)`
+  return withRead(value, asAsked(read, own), !there?.isAnswer && !there?.isReminder)
+}
+
+/** Whether it may come from a page or a letter of which the user has been told something else. */
+function mayBeUntold(text: string, { value, order: { wish } }: Gap): boolean {
+  // "The second one" is one of those that were told, and "the second recipe" may be on the page alone.
+  const isOfList = placeNamed(value) !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
+  if (isOfList) return false
+  // "Make the running my goal" is no “Pay the coach”: what is to be done has to be called as the user has called it.
+  const isToDo = wish.keeps === 'deeds' || wish.name === 'goal' || wish.name === 'idea'
+  return !isToDo || isAnyIn(wordsNamed(value), text)
 }
 
 /** "Save the number", of an answer that tells of a visit, and in one sentence where to ring. Of two numbers the rest tells whose they are. */
