@@ -83,11 +83,11 @@ export function forgetConnector(id: string): void {
 }
 
 export function customConnectors(): readonly CustomConnector[] {
-  return (state.connectors76 as unknown as { custom?: CustomConnector[] }).custom ?? []
+  return state.connectors76.custom ?? []
 }
 
 export function keepCustomConnectors(list: readonly CustomConnector[]): void {
-  ;(state.connectors76 as unknown as { custom: readonly CustomConnector[] }).custom = list
+  Object.assign(state.connectors76, { custom: list })
   save()
 }
 

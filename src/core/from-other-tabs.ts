@@ -83,7 +83,7 @@ function takeLog(chat: Chat, { log }: Kept, pieces: [number, unknown][]): void {
   }
   const next = copyOf(logOf(log))
   if (isSame(was, chat.eventLog20)) Object.assign(chat, next && { eventLog20: next })
-  else join(chat as unknown as Record<string, unknown>, { eventLog20: was }, { eventLog20: next })
+  else join(chat, { eventLog20: was }, { eventLog20: next })
 }
 
 function byName({ messages }: Chat): Map<string, Message> {
@@ -196,7 +196,7 @@ function joinHead(id: string, head: unknown): boolean {
   // Deleted here, and about to be deleted there.
   if (kept && !chat) return false
   keptChats.set(id, known)
-  if (chat) join(chat as unknown as Record<string, unknown>, was, head)
+  if (chat) join(chat, was, head)
   else state.chats[id] = readChat(id, head)!
   return true
 }
@@ -241,7 +241,7 @@ function joinMessages(id: string, rows: Row[]): boolean {
     }
     const { at, message } = row
     kept.said.set(name, { at, message: copyOf(message) })
-    if (own) join(own as unknown as Record<string, unknown>, was?.message, recordOf(message))
+    if (own) join(own, was?.message, recordOf(message))
     // Without it here, this tab has deleted it and is about to say so.
     else if (!was) {
       keepName(message, name)

@@ -2,12 +2,12 @@ import { isSame } from '#core/copy-and-compare'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 /**
- * Brings into `mine` what another tab has changed between `before` and `theirs`. What only one of the two has changed
- * stands; where both have changed the same thing, `mine` does. It is changed in place, since running work holds on to
+ * Brings into the record that is `here` what another tab has changed between `before` and `there`. What only one of the two has changed
+ * stands; where both have changed the same thing, that of `here` does. It is changed in place, since running work holds on to
  * the records in it.
  */
-export function join(mine: Record<string, unknown>, before: unknown, theirs: Record<string, unknown>): void {
-  const former = recordOf(before)
+export function join(here: object, before: unknown, there: object): void {
+  const [mine, former, theirs] = [recordOf(here), recordOf(before), recordOf(there)]
   for (const key of new Set([...Object.keys(former), ...Object.keys(theirs)])) {
     if (key === '__proto__') continue
     const [own, was, next] = [mine, former, theirs].map((record) =>

@@ -30,7 +30,9 @@ export interface Session {
 }
 
 export function firstState(): State {
-  return Object.fromEntries(fieldNames.map((name) => [name, fields[name].first()])) as unknown as State
+  const first = {} as State
+  for (const name of fieldNames) put(first, name, fields[name].first())
+  return first
 }
 
 /** The part of a reset that happens in memory. */
@@ -39,7 +41,7 @@ export function resetState(): void {
 }
 
 export function put(target: State, name: keyof State, value: unknown): void {
-  ;(target as unknown as Record<string, unknown>)[name] = value
+  Object.assign(target, { [name]: value })
 }
 
 export function openChat(): Chat | null {

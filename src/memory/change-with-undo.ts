@@ -18,7 +18,7 @@ export function revertible(names: readonly Name[], work: () => unknown): () => v
   work()
   const after = copy()
   return () => {
-    join(state as unknown as Record<string, unknown>, after, before)
+    join(state, after, before)
     save()
   }
 }

@@ -127,7 +127,7 @@ async function goBack({ of, before, after }: Came): Promise<void> {
   if (!before && (isSame(after, copyOf(now)) || left === '')) await store.remove(id)
   else if (of === 'log' && before) await store.put(before)
   else {
-    if (before) join(now as unknown as Record<string, unknown>, after, before as unknown as Record<string, unknown>)
+    if (before) join(now, after, before)
     if (left !== null) Object.assign(now, { text: left })
   }
 }

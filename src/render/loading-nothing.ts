@@ -44,7 +44,7 @@ function partsOf(tokens: readonly Token[]): Part[] {
       tokens?: Token[]
       items?: Token[]
     }
-    const within = tokens ?? items ?? ([header, ...rows].flat() as unknown as Token[])
+    const within = tokens ?? items ?? [header, ...rows].flat().flatMap(({ tokens }) => tokens)
     if (within.length > 0 || !/^(?:text|code|codespan)$/.test(token.type)) return partsOf(within)
     return token.raw.split('\n').flatMap((raw) => (mayLoad.test(raw) ? { type: token.type, raw } : []))
   })

@@ -45,7 +45,7 @@ function timesNow(): Times {
   const given = window.__understand32 ?? {}
   return Object.fromEntries(
     Object.entries(usual).map(([name, ms]) => [name, given[name as keyof Times] || ms]),
-  ) as unknown as Times
+  ) as Record<keyof Times, number>
 }
 
 export interface Services extends Pick<Adapters, 'relay' | 'relayLeg' | 'gemini'> {

@@ -35,11 +35,11 @@ export async function withoutSecrets<Taken>(page: Page, take: () => Promise<Take
  * a button that shows what stands there, by making another kind of field of it.
  */
 export function keepSecrets(name: string): void {
-  const page = globalThis as unknown as Record<string, unknown> & {
+  const page = globalThis as {
     vexoraSecrets?: Map<Element, string>
     vexoraNews?: WeakRef<Node>[]
   }
-  const tell = page[name] as ((key: string, text: string) => void) | undefined
+  const tell: ((key: string, text: string) => void) | undefined = Reflect.get(globalThis, name)
   const fields = new Map<Element, string>()
   page.vexoraSecrets = fields
   const keep = (field: Element) => {

@@ -12,8 +12,11 @@ export const inBytes = 'data:;base64,'
  */
 export function holdSockets(name: string, signs?: Signs, isApart = opensWindow): void {
   const isOutside = signs !== undefined
-  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
-  const ask = page[name] as (url: string, message: string, protocols?: string, mark?: string) => Promise<unknown>
+  const page = globalThis as { vexoraIsShut?: boolean }
+  const ask: (url: string, message: string, protocols?: string, mark?: string) => Promise<unknown> = Reflect.get(
+    globalThis,
+    name,
+  )
   const { send } = WebSocket.prototype
   // The page may put others in their place, and hear of what is called by them.
   const { apply } = Reflect

@@ -3,8 +3,8 @@ export const keptName = 'vexoraKept'
 
 /** Runs in each page before its own scripts, and tells what the next page may find there, and send. */
 export function tellKept(name: string): void {
-  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
-  const tell = page[name] as (text: string, isCookie?: boolean) => Promise<void>
+  const page = globalThis as { vexoraIsShut?: boolean }
+  const tell: (text: string, isCookie?: boolean) => Promise<void> = Reflect.get(globalThis, name)
   // No browser keeps a longer one.
   const tellCookie = (text: string) => {
     if (page.vexoraIsShut) void tell(text.slice(0, 5000), true).catch(() => undefined)
@@ -19,9 +19,13 @@ export function tellKept(name: string): void {
       tellCookie(text)
     },
   })
-  const store = (page.CookieStore as { prototype: Record<string, (cookie: object) => unknown> })?.prototype
-  for (const how of store ? ['set', 'delete'] : []) {
-    const change = store[how]!
+  const store: Record<string, (cookie: object) => unknown> | undefined = Reflect.get(
+    globalThis as object,
+    'CookieStore',
+  )?.prototype
+  for (const how of ['set', 'delete']) {
+    const change = store?.[how]
+    if (!change) continue
     store[how] = function (given: unknown, text?: unknown) {
       const own = typeof given === 'object' ? { ...given } : { name: given, value: text }
       const { name, value = '' } = own as { name?: unknown; value?: unknown }
@@ -49,8 +53,8 @@ export const wordsName = 'vexoraWords'
 
 /** Runs in each page before its own scripts. */
 export function tellWords(name: string): void {
-  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean; navigation?: EventTarget }
-  const tell = page[name] as (text: string, url: string) => Promise<void>
+  const page = globalThis as { vexoraIsShut?: boolean; navigation?: EventTarget }
+  const tell: (text: string, url: string) => Promise<void> = Reflect.get(globalThis, name)
   // As long as its own scripts can't have changed them.
   const { apply } = Reflect
   const { setTimeout: after } = globalThis

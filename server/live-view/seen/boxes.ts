@@ -1,5 +1,7 @@
 /** In the page's own pixels, from its upper left corner. */
 export type Box = readonly [x: number, y: number, width: number, height: number]
+/** The browser tells it as a list of numbers. */
+export const boxOf = ([x = 0, y = 0, width = 0, height = 0]: readonly number[]): Box => [x, y, width, height]
 
 export const endOf = ([x, , width]: Box): number => x + width
 export const bottomOf = ([, y, , height]: Box): number => y + height

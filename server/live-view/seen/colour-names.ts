@@ -79,18 +79,22 @@ export function filtered(colour: string, filter: string): string {
   const [, way = '', given = ''] = /^(rgba?|color)\((?:srgb )?([^)]+)\)$/.exec(colour) ?? []
   const parts = given.split(/[\s,/]+/).map((part) => Number(part) / (way === 'color' ? 1 : 255))
   if (parts.length < 3 || parts.some(Number.isNaN)) return ''
-  const seen = steps.reduce(
+  const seen = steps.reduce<Light>(
     (light, [how, by]) => {
       const [r, g, b] = filters[how]?.(light, by) ?? light
-      return [r, g, b].map((part) => Math.min(1, Math.max(0, part))) as [number, number, number]
+      return each([r, g, b], (part) => Math.min(1, Math.max(0, part)))
     },
-    parts.slice(0, 3) as unknown as Light,
+    [parts[0]!, parts[1]!, parts[2]!],
   )
   return `rgb(${seen.map((part) => Math.round(part * 255)).join(', ')})`
 }
 
 type Light = readonly [red: number, green: number, blue: number]
-const each = (light: Light, change: (part: number, at: number) => number) => light.map(change) as unknown as Light
+const each = ([red, green, blue]: Light, change: (part: number, at: number) => number): Light => [
+  change(red, 0),
+  change(green, 1),
+  change(blue, 2),
+]
 const greyOf = ([red, green, blue]: Light) => 0.213 * red + 0.715 * green + 0.072 * blue
 const washed = (light: Light, strength: number) => {
   const grey = greyOf(light)

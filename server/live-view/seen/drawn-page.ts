@@ -11,7 +11,7 @@ import { forgetSession, sessionOf } from '../devtools-session'
 import { asFarAsRead, drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } from '../gate/said-lines'
 import { inTime } from '../in-time'
 import { toldApart } from './apart'
-import { type Box, nearest } from './boxes'
+import { type Box, boxOf, nearest } from './boxes'
 import { withPlace } from './drawn-boxes'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import {
@@ -347,7 +347,7 @@ function linesOf(
   const say = (at = -1) => strings[at] ?? ''
   const { nodeName = [], parentIndex = [] } = nodes
   const nameOf = (node: number) => say(nodeName[node]).toLowerCase()
-  const boxAt = (place: number) => layout.bounds[place] as unknown as Box
+  const boxAt = (place: number) => boxOf(layout.bounds[place] ?? [])
   const alike = layout.nodeIndex.flatMap((node, place) =>
     next && nameOf(node) === next.name ? { node, box: boxAt(place) } : [],
   )
@@ -381,7 +381,7 @@ function linesOf(
     const found: { start: number; box: Box }[] = []
     while (box < textBoxes.layoutIndex.length && textBoxes.layoutIndex[box]! <= place) {
       if (textBoxes.layoutIndex[box] === place)
-        found.push({ start: textBoxes.start[box]!, box: textBoxes.bounds[box] as unknown as Box })
+        found.push({ start: textBoxes.start[box]!, box: boxOf(textBoxes.bounds[box] ?? []) })
       box += 1
     }
     if (found.length < 2) return [{ text, box: found[0]?.box }]

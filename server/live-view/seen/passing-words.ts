@@ -3,8 +3,8 @@
  * seconds. Whoever looks from outside again and again misses that on a busy computer.
  */
 export function tellPassing(name: string): void {
-  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
-  const tell = page[name] as (text: string, url: string, isPassing: true) => Promise<void>
+  const page = globalThis as { vexoraIsShut?: boolean }
+  const tell: (text: string, url: string, isPassing: true) => Promise<void> = Reflect.get(globalThis, name)
   // As long as its own scripts can't have changed it.
   const { setTimeout: after } = globalThis
   const most = { lines: 3000, alike: 60, letters: 20_000, nodes: 3000, turned: 200, words: 40, steps: 150 }

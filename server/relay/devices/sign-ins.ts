@@ -34,6 +34,8 @@ export interface Outcome {
   tokens: Tokens
 }
 
+const isOutcome = (found: object): found is Outcome => 'tokens' in found && Boolean(found.tokens)
+
 const lastsMs = 5 * 60_000
 
 export type SignIns = ReturnType<typeof openSignIns>
@@ -110,9 +112,9 @@ export function openSignIns(store: Store, secrets: Secrets) {
       if (!found) return 'expired'
       const outcome = recordOf(safely(() => JSON.parse(secrets.use(nameOf(found.id)) ?? '') as unknown, null))
       end(found)
-      if (found.startedAt < Date.now() - lastsMs || !outcome.tokens) return 'expired'
+      if (found.startedAt < Date.now() - lastsMs || !isOutcome(outcome)) return 'expired'
       if (found.state !== state || found.install !== install) return 'state_mismatch'
-      return { ...found, ...(outcome as unknown as Outcome) }
+      return { ...found, ...outcome }
     },
   }
 }

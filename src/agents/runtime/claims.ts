@@ -34,7 +34,10 @@ export interface InboxRow {
 /** Long enough to begin a turn, and over by the time that a page which was killed is there again. */
 const holdFor = 5000
 
-type StoreName = 'claims' | 'inbox'
+interface Stores {
+  claims: BuildClaim
+  inbox: InboxRow
+}
 
 interface Rows<Row> {
   get(id: string): Promise<Row | undefined>
@@ -47,8 +50,11 @@ interface Rows<Row> {
  * One transaction: nobody else sees or changes the rows in between, in no tab. It has been stored when this settles.
  * Each one opens the database anew, so that a page that is left holds nothing up.
  */
-async function inStore<Row, Result>(name: StoreName, work: (rows: Rows<Row>) => Promise<Result>): Promise<Result> {
-  if (typeof indexedDB === 'undefined') return work(memory[name] as unknown as Rows<Row>)
+async function inStore<Name extends keyof Stores, Result>(
+  name: Name,
+  work: (rows: Rows<Stores[Name]>) => Promise<Result>,
+): Promise<Result> {
+  if (typeof indexedDB === 'undefined') return work(memory[name])
   const database = await openDB('vexora-r6', 2, {
     upgrade(opened) {
       for (const store of ['claims', 'inbox']) {
@@ -66,10 +72,10 @@ async function inStore<Row, Result>(name: StoreName, work: (rows: Rows<Row>) => 
 }
 
 /** For a host that stores nothing. */
-const memory = { claims: inMemory(), inbox: inMemory() }
+const memory: { [Name in keyof Stores]: Rows<Stores[Name]> } = { claims: inMemory(), inbox: inMemory() }
 
-function inMemory(): Rows<{ id: string }> {
-  const rows = new Map<string, { id: string }>()
+function inMemory<Row extends { id: string }>(): Rows<Row> {
+  const rows = new Map<string, Row>()
   return {
     get: async (id) => rows.get(id),
     getAll: async () => [...rows.values()],
@@ -79,7 +85,7 @@ function inMemory(): Rows<{ id: string }> {
 }
 
 /** Of two tabs that remove the same row, one hears that it was there: the row is its own. */
-function removed(name: StoreName, id: string): Promise<boolean> {
+function removed(name: keyof Stores, id: string): Promise<boolean> {
   return inStore(name, async (rows) => {
     const isThere = (await rows.get(id)) !== undefined
     await rows.delete(id)
@@ -93,7 +99,7 @@ export const BuildClaims = {
   async write(claim: Partial<BuildClaim> & { id: string }): Promise<BuildClaim> {
     if (!claim?.id) throw taggedError('job-not-found', 'claim')
     const row = { chatId: '', jobId: '', title: '', at: Date.now(), state: 'in-flight', ...claim }
-    await inStore<BuildClaim, unknown>('claims', (rows) => rows.put(row))
+    await inStore('claims', (rows) => rows.put(row))
     return row
   },
 
@@ -104,7 +110,7 @@ export const BuildClaims = {
   },
 
   list(): Promise<BuildClaim[]> {
-    return inStore<BuildClaim, BuildClaim[]>('claims', (rows) => rows.getAll())
+    return inStore('claims', (rows) => rows.getAll())
   },
 
   async surviving(): Promise<BuildClaim[]> {
@@ -118,13 +124,13 @@ export const InboxRows = {
   async write(given: Partial<InboxRow> & { id: string }): Promise<InboxRow> {
     if (!given?.id) throw taggedError('job-not-found', 'inbox-row')
     const row = whole(given)
-    await inStore<InboxRow, unknown>('inbox', (rows) => rows.put(row))
+    await inStore('inbox', (rows) => rows.put(row))
     return row
   },
 
   /** Under the next number that is free: another tab may have given away this one. */
   add(given: Partial<InboxRow> & { chatId: string; seq: number }): Promise<InboxRow> {
-    return inStore<InboxRow, InboxRow>('inbox', async (rows) => {
+    return inStore('inbox', async (rows) => {
       let { seq } = given
       while (await rows.get(rowId(given.chatId, seq))) seq += 1
       const row = whole({ ...given, id: rowId(given.chatId, seq), seq })
@@ -135,7 +141,7 @@ export const InboxRows = {
 
   /** Keeps other tabs off the row for a moment. Should this one be killed, the row is free again. */
   hold(id: string): Promise<'ours' | 'held' | 'gone'> {
-    return inStore<InboxRow, 'ours' | 'held' | 'gone'>('inbox', async (rows) => {
+    return inStore('inbox', async (rows) => {
       const row = await rows.get(id)
       if (!row) return 'gone'
       if (Math.abs(Date.now() - (row.heldAt ?? 0)) < holdFor) return 'held'
@@ -149,7 +155,7 @@ export const InboxRows = {
   },
 
   async list(chatId: string): Promise<InboxRow[]> {
-    const all = await inStore<InboxRow, InboxRow[]>('inbox', (rows) => rows.getAll())
+    const all = await inStore('inbox', (rows) => rows.getAll())
     const own = all.filter((row) => textOf(row.chatId) === textOf(chatId))
     return own.sort((one, other) => (one.seq || 0) - (other.seq || 0))
   },

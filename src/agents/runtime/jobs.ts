@@ -32,6 +32,9 @@ export interface SubagentJobs {
   fromJSON(rows: unknown): number
 }
 
+/** One that was saved as a whole: only its id may be missing in a damaged file. */
+const isJob = (row: unknown): row is SubagentJob => isRecord(row) && Boolean(row.id)
+
 export function createSubagentJobs(): SubagentJobs {
   const jobs = new Map<string, SubagentJob>()
   return {
@@ -63,9 +66,7 @@ export function createSubagentJobs(): SubagentJobs {
     toJSON: () => [...jobs.values()],
     fromJSON(rows) {
       jobs.clear()
-      for (const row of listOf(rows)) {
-        if (isRecord(row) && row.id) jobs.set(textOf(row.id), row as unknown as SubagentJob)
-      }
+      for (const row of listOf(rows)) if (isJob(row)) jobs.set(textOf(row.id), row)
       return jobs.size
     },
   }

@@ -33,6 +33,8 @@ export interface ReportOutbox {
   pending(): OutboxRow[]
 }
 
+const isRow = (row: unknown): row is OutboxRow => isRecord(row)
+
 /** What is being delivered now, by the rows' ids: the end of a run and a restart may want the same at once. */
 const underway = new Map<string, Promise<Delivered>>()
 
@@ -73,8 +75,8 @@ export function createReportOutbox(store: OutboxStore = { rows: [] }): ReportOut
       return row
     },
     async deliver(given, deliver) {
-      if (!isRecord(given)) return { ok: false, reason: 'no-row' }
-      const row = given as unknown as OutboxRow
+      if (!isRow(given)) return { ok: false, reason: 'no-row' }
+      const row = given
       // The caller's copy may be older than what has happened since.
       if (all().some(({ id, at, state }) => id === row.id && at === row.at && state === 'delivered'))
         return { ok: true }

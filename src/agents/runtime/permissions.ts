@@ -43,10 +43,13 @@ export function evaluateRules(rules: unknown, action: string, resource: string):
   if (list.length === 0) {
     return { effect: 'deny', matched: null, reason: 'no-rules-deny-all', notice: 'no permission rules loaded' }
   }
-  const known = list.filter(isRecord) as unknown as PermissionRule[]
+  const known = rulesIn(list)
   const [asWritten, asPath] = coversOf(action, resource).map((covers) => decisionOf(known.findLast(covers)))
   return asPath!.matched && strictness[asPath!.effect] > strictness[asWritten!.effect] ? asPath! : asWritten!
 }
+
+const isRule = (rule: unknown): rule is PermissionRule => isRecord(rule)
+const rulesIn = (rules: readonly unknown[]) => rules.filter(isRule)
 
 function decisionOf(matched: PermissionRule | undefined): PermissionDecision {
   if (!matched) return { effect: 'ask', matched: null, reason: 'no-match-default-ask' }
@@ -57,7 +60,7 @@ function decisionOf(matched: PermissionRule | undefined): PermissionDecision {
 /** For what runs while nobody watches: one rule that forbids is enough, and what would be asked is refused. */
 export function evaluateUnattended(rules: unknown, action: string, resource: string): PermissionDecision {
   const covers = coversOf(action, resource)
-  const denying = (listOf(rules).filter(isRecord) as unknown as PermissionRule[]).find(
+  const denying = rulesIn(listOf(rules)).find(
     (rule) => rule.effect === 'deny' && covers.some((covered) => covered(rule)),
   )
   if (denying) return { effect: 'deny', matched: denying, reason: 'unattended-deny-first' }

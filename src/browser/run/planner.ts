@@ -175,9 +175,9 @@ function readStep(value: unknown): PlannedStep[] {
   // Who chooses an entry without naming it means to press it, and who presses a key in a field no control.
   const action = known === 'type' && known !== named && !textOf(text) ? 'click' : known
   const isKey = action === 'click' && value.key && (!element || named === 'press')
-  const step: Record<string, unknown> = { action: isKey ? 'key' : action }
+  const step: PlannedStep = { action: (isKey ? 'key' : action) as PlannedStep['action'] }
   if (typeof element === 'number' || (typeof element === 'string' && element.trim())) step.element = element
-  for (const name of ['text', 'url', 'key', 'description', 'uploadId', 'why', 'answer', 'from', 'to']) {
+  for (const name of ['text', 'url', 'key', 'description', 'uploadId', 'why', 'answer', 'from', 'to'] as const) {
     const given = name === 'text' ? text : value[name]
     if (given !== undefined && given !== null) step[name] = textOf(given)
   }
@@ -191,5 +191,5 @@ function readStep(value: unknown): PlannedStep[] {
   if (value.did !== undefined) step.did = [value.did].flat().join(', ')
   if (value.replaces === true) step.replaces = true
   if (typeof value.timeoutMs === 'number') step.timeoutMs = value.timeoutMs
-  return [step as unknown as PlannedStep]
+  return [step]
 }

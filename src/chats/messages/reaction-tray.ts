@@ -156,7 +156,7 @@ const edge = 8
 
 /** Above the message where there is room, else below it, else where it was pressed; at its author's side. */
 function place(overlay: HTMLElement, row: HTMLElement, isUser: boolean, pressedAt = Number.POSITIVE_INFINITY): void {
-  const [bar, menu] = overlay.children as unknown as [HTMLElement, HTMLElement]
+  const [bar, menu] = Array.from(overlay.children) as [HTMLElement, HTMLElement]
   const { left, right, top, bottom } = row.getBoundingClientRect()
   const { clientWidth, clientHeight } = document.documentElement
   const width = Math.max(clientWidth, window.innerWidth)

@@ -1,6 +1,9 @@
 /** Where something stands on a page, in points from its lower left corner. */
 export type Box = readonly [left: number, bottom: number, right: number, top: number]
 
+/** A PDF has it as a list of numbers. */
+export const boxOf = ([left = 0, bottom = 0, right = 0, top = 0]: readonly number[]): Box => [left, bottom, right, top]
+
 export interface Words {
   text: string
   box: Box

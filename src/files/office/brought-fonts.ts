@@ -9,8 +9,8 @@ const mostBytes = 20_000_000
 export async function fontsOfOthers(office: OfficePackage): Promise<Set<string>> {
   const found = new Set<string>()
   // Unit tests have no fonts of their own.
-  if (typeof FontFace === 'undefined' || !office.has(table) || !('fonts' in globalThis)) return found
-  const { fonts } = globalThis as unknown as { fonts: FontFaceSet }
+  const { fonts } = globalThis as { fonts?: FontFaceSet }
+  if (typeof FontFace === 'undefined' || !office.has(table) || !fonts) return found
   const look = async () => {
     const { drawsOthers } = await import('#files/pdf/other-letters')
     for (const [place, { name, path, key }] of broughtBy(office).entries()) {

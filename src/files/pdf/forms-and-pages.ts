@@ -1,6 +1,6 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { NotLoaded } from '#core/late'
-import { type Box, labelOf } from '#documents/pdf/field-labels'
+import { type Box, boxOf, labelOf } from '#documents/pdf/field-labels'
 import { withDistinctFields } from '#documents/pdf/form'
 import { withTurnedPages } from '#documents/pdf/turn-pages'
 import type { FieldText } from '#files/pdf/field-letters'
@@ -136,7 +136,7 @@ async function label(document: PDFDocumentProxy, places: readonly Place[]): Prom
     for (const place of here) {
       place.label = labelOf(place.rect, isTick(place), words, boxes)
       place.head = labelOf(place.rect, false, words, boxes)
-      place.isSeen = !place.hidden && isOn(place.rect, page.view as unknown as Box)
+      place.isSeen = !place.hidden && isOn(place.rect, boxOf(page.view))
     }
     for (const { id, alternativeText } of notes) if (alternativeText) hints.set(id, alternativeText)
     page.cleanup()

@@ -2,7 +2,7 @@ import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
 import type { DocumentInitParameters } from 'pdfjs-dist/types/src/display/api'
 import { guard } from '#core/guard'
 import { NotLoaded } from '#core/late'
-import type { Box } from '#documents/pdf/field-labels'
+import { boxOf } from '#documents/pdf/field-labels'
 import { strike } from '#files/as-document'
 import { dataUrlOf } from '#files/data-url'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
@@ -105,7 +105,7 @@ export function layoutOf(file: Blob): Promise<LaidPdf | null> {
       const { items } = await page.getTextContent()
       const notes = await page.getAnnotations()
       const words = items.filter((item) => 'str' in item)
-      const own = withStrikes(words, notes, page.view as unknown as Box)
+      const own = withStrikes(words, notes, boxOf(page.view))
       const { width, height } = page.getViewport({ scale: 1 })
       for (const { subtype, url } of notes) if (subtype === 'Link') links.push(bareAddress(url))
       pages.push({ items: [...own, ...typedIn(notes, own)], width, height })
@@ -141,7 +141,7 @@ function pagesWithPictures(file: Blob, { maxPages, password }: PdfLimits): Promi
         await page.getOperatorList()
         // Only whoever looks at the page can tell what a stamp says.
         const notes: Remark[] = await page.getAnnotations()
-        isRefused ||= notes.some((one) => one.subtype === 'Stamp' && isSeen(one, page.view as unknown as Box))
+        isRefused ||= notes.some((one) => one.subtype === 'Stamp' && isSeen(one, boxOf(page.view)))
         page.cleanup()
       } catch {
         // What is wrong with a page is told where its text is read.

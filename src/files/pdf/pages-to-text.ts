@@ -1,4 +1,4 @@
-import type { Box } from '#documents/pdf/field-labels'
+import { boxOf } from '#documents/pdf/field-labels'
 import { inColumns, readingOrder } from '#files/pdf/columns'
 import { linesOfRemarks, outOfView, type Remark } from '#files/pdf/remarks'
 import { nameInPrompt } from '#rules/safety/paths'
@@ -296,7 +296,7 @@ export async function readPages(
       const notes = await page.getAnnotations?.().catch(() => [])
       const { text } = pdfPageText20({ items: [...items, ...typedIn(notes ?? [], items)] })
       page.cleanup?.()
-      const remarks = linesOfRemarks(notes ?? [], page.view as unknown as Box)
+      const remarks = linesOfRemarks(notes ?? [], page.view && boxOf(page.view))
       const block = [`[Page ${pages}]`, withMarks(text), ...remarks].join('\n')
       blocks.push(block)
       // Of a scan with a few typed words, the page itself is still to be recognised.

@@ -1,4 +1,4 @@
-import type { Box } from '#documents/pdf/field-labels'
+import { type Box, boxOf } from '#documents/pdf/field-labels'
 import { struckOut } from '#files/as-document'
 import type { PdfItem } from '#files/pdf/pages-to-text'
 import { cut, inQuotes, oneLine, shorten } from '#rules/text'
@@ -37,7 +37,7 @@ const kinds = new Set(
 )
 
 export const isSeen = ({ annotationFlags = 0, rect }: Remark, page: Box | undefined): boolean =>
-  !(annotationFlags & outOfView) && (!page || isOn((rect ?? [0, 0, 0, 0]) as unknown as Box, page))
+  !(annotationFlags & outOfView) && (!page || isOn(boxOf(rect ?? []), page))
 
 /** In a contract that comes back, people ask about just that: what was struck out, stamped, and noted in the margin. */
 export function linesOfRemarks(notes: readonly Remark[], page?: Box): string[] {

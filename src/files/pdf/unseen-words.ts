@@ -28,7 +28,8 @@ export async function unseenOn(page: PDFPageProxy, known: Known = new WeakMap())
   const whole = await draw(page)
   const scale = scaleOf(page)
   const fontOf = (name: string): Font => (page.commonObjs.has(name) ? page.commonObjs.get(name) : {})
-  const place = page.getViewport({ scale }).transform as unknown as Matrix
+  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0]: number[] = page.getViewport({ scale }).transform
+  const place: Matrix = [a, b, c, d, e, f]
   const words = wordsOf(whole.drawing, place, fontOf).flatMap(({ letters, ...rest }) => {
     const drawn = letters.map((one) => ({ ...one, dots: dotsOf(one, whole), isSeen: false, isOnInk: false }))
     // What stands beside the page isn't read.

@@ -5,7 +5,7 @@ const step = 0x8000
 export function lettersOf(bytes: Uint8Array): string {
   let letters = ''
   for (let at = 0; at < bytes.length; at += step) {
-    letters += String.fromCharCode.apply(null, bytes.subarray(at, at + step) as unknown as number[])
+    letters += Reflect.apply(String.fromCharCode, null, bytes.subarray(at, at + step))
   }
   return letters
 }

@@ -1,5 +1,5 @@
 import { isSame } from '#core/copy-and-compare'
-import type { LongTerm, Project } from '#core/records'
+import type { Project } from '#core/records'
 import { fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
@@ -41,7 +41,10 @@ const kinds = {
     part(given, here) {
       const isNew = (name: Category) => given[name].trim() !== '' && given[name].trim() !== here[name].trim()
       const only = (isWanted: (name: Category) => boolean) =>
-        Object.fromEntries(categories.map((name) => [name, isWanted(name) ? given[name] : ''])) as unknown as LongTerm
+        Object.fromEntries(categories.map((name) => [name, isWanted(name) ? given[name] : ''])) as Record<
+          Category,
+          string
+        >
       // By another one, each reminder would be hours off.
       const zone = given.tz && given.tz !== userZone() ? { tz: given.tz } : {}
       const kept = { ...given, ...only((name) => !isNew(name)), ...(zone.tz && { tz: here.tz }) }
@@ -225,7 +228,7 @@ export function holdBack(data: Record<string, unknown>, here: State = state): He
   return all
 }
 
-const kindOf = (name: Instructing) => kinds[name] as unknown as Kind<unknown>
+const kindOf = (name: Instructing): Kind<unknown> => kinds[name]
 
 const textsOf = (name: Instructing, held: unknown) =>
   kindOf(name)

@@ -55,11 +55,14 @@ function wordsOf(said: string): Set<string> {
   return new Set(words.filter((word) => !little.has(word)))
 }
 
+const isVerified = (page: unknown): page is VerifiedPage =>
+  isRecord(page) && Boolean(text(page.url) && text(page.productName))
+
 function load(): Record<string, VerifiedPage> {
   const read = (stored: unknown) =>
     Object.fromEntries(
       Object.entries(isRecord(stored) ? stored : {}).flatMap(([host, page]) =>
-        isRecord(page) && text(page.url) && text(page.productName) ? [[host, page as unknown as VerifiedPage]] : [],
+        isVerified(page) ? [[host, page]] : [],
       ),
     )
   return readDevice(KEY, read)
