@@ -185,6 +185,8 @@ test('tabs are used as far as the user has given them, by the page that they hav
   await session.send('ServiceWorker.stopAllWorkers')
   expect(await inTab('key', { key: 'Enter', selector: '[name=name]' })).toMatchObject({ ok: true })
   expect(await inTab('waitFor', { text: 'Booked' })).toMatchObject({ found: true })
+  // Also on the page behind.
+  expect((await inTab('readText')).userAt).toBeGreaterThan(0)
   expect(world.asked.filter(({ path }) => path === '/sent')).toHaveLength(1)
   expect(await inTab('goBack')).toMatchObject({ url: 'http://form.example/' })
 

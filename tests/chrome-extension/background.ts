@@ -310,7 +310,9 @@ const handlers: Handlers = {
   async readText(params, around) {
     const own: AnswerOf<'readText'> = await inThatPage('readText')(params, around)
     const before = (await keptOf<ShownPage[]>(params.tabId!, 'shown')) ?? []
-    const answer = { ...own, shown: [...before, ...(own.shown ?? [])] }
+    // What they have pressed may have led here.
+    const userAt = Math.max(own.userAt ?? 0, (await keptOf<number>(params.tabId!, 'userAt')) ?? 0)
+    const answer = { ...own, userAt, shown: [...before, ...(own.shown ?? [])] }
     if (!params.includeFrames) return answer
     return { ...answer, ...(await handlers.readFrames({ tabId: params.tabId }, around)) }
   },
@@ -586,15 +588,17 @@ async function carryOut(action: string, params: unknown, whose: Whose): Promise<
 
 const mostPages = 5
 /** What the pages of a tab have shown that are gone by now. Once the user has it back, that is nobody's business. */
-async function keepShown(tabId: number, pages: ShownPage[]): Promise<void> {
+async function keepShown(tabId: number, pages: ShownPage[], userAt: number): Promise<void> {
   const { held, origin } = await leaveNow()
   if (!(tabId in held)) return
   const before = (await keptOf<ShownPage[]>(tabId, 'shown')) ?? []
   const told = pages.filter(({ url }) => !isVexora(url, origin))
   await keep(tabId, 'shown', [...before, ...told].slice(-mostPages))
+  if (userAt > 0) await keep(tabId, 'userAt', userAt)
 }
-chrome.runtime.onMessage.addListener(({ type, pages = [] }: Message & { pages?: ShownPage[] }, { tab }) => {
-  if (type === 'vexora-shown' && tab?.id !== undefined) void keepShown(tab.id, pages)
+type Left = Message & { pages?: ShownPage[]; userAt?: number }
+chrome.runtime.onMessage.addListener(({ type, pages = [], userAt = 0 }: Left, { tab }) => {
+  if (type === 'vexora-shown' && tab?.id !== undefined) void keepShown(tab.id, pages, userAt)
 })
 
 chrome.runtime.onMessageExternal.addListener((message, sender, answer) => {

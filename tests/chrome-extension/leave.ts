@@ -71,7 +71,7 @@ export async function hold(tabId: number, title: string = GROUP.title): Promise<
 }
 
 /** What is kept of a tab as long as Vexora has it. */
-const kinds = ['left', 'shown', 'saved'] as const
+const kinds = ['left', 'shown', 'saved', 'userAt'] as const
 type Kind = (typeof kinds)[number]
 
 export async function keptOf<Kept>(tabId: number, kind: Kind): Promise<Kept | undefined> {

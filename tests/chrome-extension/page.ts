@@ -654,6 +654,6 @@ if (!page.vexoraDeeds) {
   // The next page knows nothing of it, and may be of another site.
   addEventListener('pagehide', () => {
     const { pages } = shownSoFar.since(0)
-    void safely(() => chrome.runtime.sendMessage({ type: 'vexora-shown', pages }), undefined)
+    void safely(() => chrome.runtime.sendMessage({ type: 'vexora-shown', pages, userAt }), undefined)
   })
 }

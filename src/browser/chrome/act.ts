@@ -233,7 +233,7 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
     })
     const { url = '', title = '', snapshot, shown, came } = answer
     if (lvIsRealUrl102(url)) updateSession(taskId, { url })
-    const now = runOf(task) ? await around.chrome.state(tabId).catch(() => nothing) : nothing
+    const now = runOf(task) || task.watched ? await around.chrome.state(tabId).catch(() => nothing) : nothing
     const { held, sent, stayed, hasSaidMore, saved } = now
     return {
       ok: true,

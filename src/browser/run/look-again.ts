@@ -1,3 +1,4 @@
+import { myChrome } from '#browser/chrome/my-chrome'
 import { isInUse } from '#browser/live/session'
 import { lvAct102 } from '#browser/run/act'
 import { readWaiting } from '#browser/run/ask-before-sending'
@@ -21,17 +22,18 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { siteOf } from '#rules/pages/site-of'
 
 /**
  * A card is declined, a permit refused and a lock jams when the page has thanked already, and its task is over. So the page of an order stays watched for
  * some minutes, also over a reload of the app, and where what the chat was told is no longer so, the chat is put right. Only a page that says something new
- * needs a model. In their own Chrome the user has that page themselves.
+ * needs a model. In their own Chrome that ends as soon as the user does something there, or is at another site: they see it themselves then.
  */
 
 declare module '#chats/browser-cards' {
   interface BrowserTask {
     /** As long as the page of its order is watched: since when, after how many looks, what it has said by the last of them, and whether it waits for the user. */
-    watched?: { since: number; looks: number; text: string; isHeld?: boolean }
+    watched?: { since: number; looks: number; text: string; site: string; isHeld?: boolean }
   }
 }
 
@@ -42,8 +44,8 @@ const tick = 1100
 const most = { text: 20_000, told: 3, sameShape: 2, questions: 3 }
 
 export async function watchOrder(job: Job): Promise<void> {
-  const { task, run } = job
-  if (!run.seen || task.mcMode19 || !hasOrdered(job)) return
+  const { run } = job
+  if (!run.seen || !hasOrdered(job)) return
   await watch(job, withBehind(run.seen.page), 0)
 }
 
@@ -52,6 +54,8 @@ export async function goOnWatching(message: Message): Promise<void> {
   const { lvTask: task } = message
   const chat = chatOf(message)
   if (!chat || !task?.watched) return
+  // Nothing else may have asked for it since.
+  if (task.mcMode19) myChrome.configure(state.myChromeExtId19)
   const job = beginJob(message, chat, newRun())
   const { text, looks } = task.watched
   const now = await readNow(job)
@@ -88,7 +92,8 @@ async function watch(job: Job, first: Snapshot, looks: number): Promise<void> {
   let mayWait = false
   for (const [at, wait] of waits.entries()) {
     if (at < looks) continue
-    task.watched = { since, looks: at, text: read.text.slice(0, most.text), isHeld: Boolean(job.leftWaiting?.size) }
+    const text = read.text.slice(0, most.text)
+    task.watched = { since, looks: at, text, site: siteOf(first.url), isHeld: Boolean(job.leftWaiting?.size) }
     lvTaskSave5(message)
     await pause(wait)
     // Another tab has taken it over.
@@ -133,8 +138,13 @@ async function readNow(job: Job): Promise<Snapshot | null> {
   const isGone = !isLive(task) || !chatOf(message) || getSession(task.sessionId!)?.state === 'closed'
   if (isGone || isInUse(task.sessionId!, message) || isTakenOver(job)) return null
   await letAsk(job)
-  return snapshotOf(job)
+  const now = await snapshotOf(job)
+  return now && isTheirs(job, now) ? null : now
 }
+
+/** In the tab of their own Chrome they may be reading something else by now. */
+const isTheirs = ({ task }: Job, { url, userAt = 0 }: Snapshot) =>
+  task.mcMode19 === true && (userAt > (task.endedAt14 ?? 0) || siteOf(url) !== task.watched?.site)
 
 /** A later task has been there since. */
 const isTakenOver = ({ task }: Job) =>

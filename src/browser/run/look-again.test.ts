@@ -1,0 +1,55 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { extensionId, playExtension } from '#browser/chrome/extension.fixture'
+import { goOnAfterReload } from '#browser/run/tasks-after-reload'
+import type { BrowserTask } from '#chats/browser-cards'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+// Nobody waits here for as long as a page is watched.
+vi.mock('#relay/deadline', async (original) => {
+  const { pause, ...others } = await original<typeof import('#relay/deadline')>()
+  return { ...others, pause: (ms: number, signal?: AbortSignal | null) => pause(ms / 500, signal) }
+})
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {} }))
+  state.myChromeExtId19 = extensionId
+})
+
+const url = 'https://shop.example/thanks'
+const refused = 'Your card was declined'
+
+test.each([
+  ['their page takes an order back', { text: refused }, true],
+  ['they are at work in that page themselves', { text: refused, userAt: 2000 }, false],
+  ['they are at another site by now', { text: refused, url: 'https://bank.example/' }, false],
+])('in the user’s own Chrome a chat hears whether %s', async (_, page, isTold) => {
+  const read = { ok: true, url, title: 'Shop', elements: [], ...page }
+  const { sent } = playExtension({ readText: read, state: { ok: true, url, readyState: 'complete' } })
+  const asked: string[] = []
+  late.askAfterTalk = async (_, text) => {
+    asked.push(text)
+    return [...text.matchAll(/^\d+\. /gm)].map((_, at) => (at === 0 ? 'yes' : 'no')).join(' ')
+  }
+  const chat = state.chats[createChat()]!
+  const order = { id: 1, label: 'Buy', to: 'shop.example', weight: 'deed', question: '“Buy”', status: 200 } as const
+  const lvTask: BrowserTask = {
+    ...{ host: 'shop.example', url, instruction: 'Buy the lamp', status: 'completed', lines: [], goals: [] },
+    ...{ sessionId: 'mc-7', mcTabId19: 7, mcMode19: true, endedAt14: 1000 },
+    sent: [{ ...order, isTaken: true, says: '' }],
+    watched: { since: 1, looks: 0, text: 'Thank you', site: 'shop.example' },
+  }
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask })
+  goOnAfterReload([chat])
+  await vi.waitUntil(() => !lvTask.watched)
+  const told = chat.messages.slice(1).map(({ content }) => content)
+  expect(told).toEqual(isTold ? [`Please check this: shop.example says something else by now. “${refused}”`] : [])
+  // Nor does a model read what the user reads there.
+  expect([asked.length > 0, sent.some(({ action }) => action === 'readText')]).toEqual([isTold, true])
+})
