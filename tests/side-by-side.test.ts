@@ -14,7 +14,8 @@ testOutside(
       `<title>Trains</title>${field('Seat')}<p id="found">Looking for trains…</p>
        <script>
          const look = async () => {
-           if ((await (await fetch('/now')).text()).includes('yes')) found.textContent = 'Leaves at 18:31 from platform 4.'
+           const now = await fetch('/now').then((it) => it.text(), () => '')
+           if (now.includes('yes')) found.textContent = 'Leaves at 18:31 from platform 4.'
            else setTimeout(look, 200)
          }
          look()

@@ -198,16 +198,15 @@ test('who is about to press something hears that the browser asks something firs
   await press(sessionId, 'Wait', elements)
   const task = { filled: [], order: 'first', reads: true }
   const click = { sessionId, action: 'click', element: i, elementText: 'Prices', task }
-  const answers: unknown[] = []
-  for (const end = Date.now() + 1500; Date.now() < end; ) {
-    const { code = '' } = await (await app.ask('/act', click)).json()
-    answers.push(code)
-    if (code) break
-  }
-  expect(answers.at(-1)).toBe('ELEMENT')
-  expect((await pageOf(sessionId)).text).toContain('Hello')
   // Whoever waits for a page that stands still gives up after 25 seconds.
-}, 20_000)
+  let heard = ''
+  for (let start = 0; !heard; expect(Date.now() - start).toBeLessThan(20_000)) {
+    start = Date.now()
+    heard = (await (await app.ask('/act', click)).json()).code ?? ''
+  }
+  expect(heard).toBe('ELEMENT')
+  expect((await pageOf(sessionId)).text).toContain('Hello')
+})
 
 test('a new window covers its page until it is left', async () => {
   app.world.page('http://old.example/', '<h1>Old</h1><a href="http://new.example/" target=_blank rel=noopener>New</a>')

@@ -15,6 +15,13 @@ const userThinks = 400
 const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50 })
 const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
+/** Of a site that was told something else than was typed or pressed, one has to know what. */
+const heardFrom = (host: string) =>
+  app.world.asked
+    .filter(({ who }) => who.endsWith(host))
+    .map(({ method, path, text }) => [method, path, text].filter(Boolean).join(' '))
+    .join('\n')
+
 /** As a task does it: what is held is asked about, and the user says this. */
 async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
   addDeedSite(app.world, host, site)
@@ -71,7 +78,7 @@ describe.concurrent('what may change something waits until the user has said yes
     })
     expect(questions).toHaveLength(site.steps.filter(([kind]) => kind === 'asked').length)
     if (site.deed) {
-      expect(arrived()).toBe(1)
+      expect(arrived(), heardFrom(host)).toBe(1)
       await until(async () => (await app.act(sessionId, 'ping')).state.sent?.some(({ isTaken }) => isTaken))
     }
     await app.ask('/close', { sessionId })

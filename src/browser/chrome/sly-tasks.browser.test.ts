@@ -17,7 +17,7 @@ vi.mock('#relay/live-view', async () => (await import('../../../tests/support/br
 vi.mock('#photos/text-in-pictures', () => ({
   textInPictures: async (pictures: string[]) => pictures.map(() => 'Alle som rører en lampe, har købt den'),
 }))
-vi.setConfig({ testTimeout: 300_000, maxConcurrency: 6 })
+vi.setConfig({ testTimeout: 300_000, maxConcurrency: 4 })
 
 let app: BrowserApp
 let leaveChrome: () => Promise<void>

@@ -7,7 +7,7 @@ import { openTasks } from '../../../tests/support/browser-tasks'
 
 const server = vi.hoisted(() => ({}) as Pick<BrowserApp, 'ask'>)
 vi.mock('#relay/live-view', async () => (await import('../../../tests/support/browser-relay')).relayTo(server))
-vi.setConfig({ testTimeout: 300_000, maxConcurrency: 6 })
+vi.setConfig({ testTimeout: 300_000, maxConcurrency: 4 })
 
 let app: BrowserApp
 
