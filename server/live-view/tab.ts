@@ -108,7 +108,7 @@ export interface Size {
 
 const longestLoad = 25_000
 /** In milliseconds. A press waits no longer for its picture. */
-const longestLook = 2000
+const longestLook = 4000
 const longestGoing = { waitUntil: 'commit', timeout: longestLoad } as const
 
 export async function openTab(
@@ -201,10 +201,14 @@ export async function openTab(
   let atPress: PartPictured | null = null
   /** Each page as it stood when something was pressed there last. */
   const seenAt = new WeakMap<Page, PartPictured>()
+  /** The page as it stood at the press before: a sheet that has come up since lies over what was set there. */
+  let seenBefore: PartPictured | undefined
   const look = async (page: Page, mayReadBack: boolean) => {
     const picture = await withoutSecrets(page, () => pictureAround(page, lookedAt, mayReadBack))
     const below = pile.layers[pile.layers.findIndex((layer) => layer.page === page) - 1]
-    return picture && withPageBelow(picture, below && seenAt.get(below.page))
+    if (!picture) return null
+    const { isOver, ...part } = picture
+    return withPageBelow(part, below ? seenAt.get(below.page) : isOver ? seenBefore : undefined)
   }
   /** Afterwards many a form is empty, or another page is there. */
   const seenFirst =
@@ -453,6 +457,7 @@ export async function openTab(
     touch,
     pressRead(press, control, isClick) {
       lookedAt = control ?? null
+      seenBefore = seenAt.get(topPage())
       return presses.press(seenFirst(press), control, isClick)
     },
     async drive(press, where, isByHand = true) {

@@ -6,7 +6,8 @@ import { isGuide, isNoLink, isOutOfSight, isPictured, paintedNear } from './arou
 import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
 import { aroundInPage, lookInPage } from './in-page'
-import { partAround } from './part-around'
+import { isDrawing, isOverPage, partAround } from './part-around'
+import { pushAside, pushBack } from './push-aside'
 
 /**
  * What reads a page runs apart from its scripts, which may have changed what each call gives there: everybody would see the one thing, and we would be told
@@ -14,7 +15,8 @@ import { partAround } from './part-around'
  */
 const works = {
   ...{ look: lookInPage, findWords, keep: keepNode },
-  ...{ around: aroundInPage, partAround, isGuide, isNoLink, isOutOfSight, isPictured, paintedNear },
+  ...{ around: aroundInPage, isGuide, isNoLink, isOutOfSight, isPictured, paintedNear },
+  ...{ partAround, isOverPage, isDrawing, pushAside, pushBack },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
   cookies: () => Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!.get!.call(document) as string,

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect, inject, test } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
 import type { CodeRun, PartPictured, SnapshotTaken } from '#rules/wire/live-view-routes'
 import { apart, type BrowserApp, plain, startBrowserApp } from '../../../tests/support/browser-app'
@@ -12,11 +12,15 @@ beforeAll(async () => {
 })
 afterAll(() => Promise.all([eyes.close(), app.end()]))
 
+const open: string[] = []
+afterEach(() => Promise.all(open.splice(0).map((sessionId) => app.ask('/close', { sessionId }))))
+
 async function visit(text: string, profile = plain) {
   app.world.says('noodles.example', ({ method }) =>
     method === 'GET' ? { text, headers: { 'Content-Type': 'text/html' } } : { text: '{}' },
   )
   const { sessionId } = await app.open('http://noodles.example/', profile)
+  open.push(sessionId)
   const task = { filled: [], order: 'first', reads: true }
   const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, { task, ...more })
   const heldNow = async () => (await act('ping')).state.held?.[0]?.id
@@ -34,6 +38,12 @@ async function visit(text: string, profile = plain) {
       return (await app.ask('/shot', { sessionId, held: await heldNow() })).json() as Promise<PartPictured>
     },
   }
+}
+
+/** Whether the red dot is in one of these. */
+async function isSeenIn(pictures: readonly { image: string }[]): Promise<boolean> {
+  const found = await Promise.all(pictures.map(async ({ image }) => JSON.parse(await eyes.see(image)).found))
+  return found.includes(true)
 }
 
 const order = `<button onclick="fetch('/order', { method: 'POST', body: 'soup=3' }); turn()">Order</button>`
@@ -71,7 +81,7 @@ test('a form that is longer than the window is seen from its head on, and its pa
   const before = await place()
   const { above = [], h } = await page.picture()
   expect(above.reduce((sum, one) => sum + one.h, h)).toBeGreaterThan(1250)
-  expect(JSON.parse(await eyes.see(above[0]!.image)).found).toBe(true)
+  expect(await isSeenIn(above)).toBe(true)
   expect([Number(before) > 500, await place()]).toEqual([true, before])
 })
 
@@ -91,12 +101,35 @@ test.each([
     'in a column beside it',
     `<div style="display: flex"><main style="width: 300px">${long}${order}${long}</main><aside style="flex: 1"><div style="position: sticky; top: 9px">${child}</div></aside></div>`,
   ],
+  [
+    'far above it, and come up softly',
+    `<style>i { animation: come 0.5s } @keyframes come { from { opacity: 0 } }</style>${child}${long}${long}${order}`,
+  ],
+  [
+    'below, where the button stays at the foot of the window',
+    `${long}${child}${long}<footer style="position: fixed; bottom: 0; left: 0; right: 0; background: white">${order}</footer>`,
+  ],
+  [
+    'in a row that one pushes aside',
+    `<div style="display: flex; overflow: auto"><p style="flex: 0 0 1500px">Mia</p><p style="flex: 0 0 60px">${child}</p></div>${order}`,
+  ],
+  ['above a long list', `${child}<ul>${`<li>${long}<button>Order</button>`.repeat(5)}<li>${long}${order}</ul>`],
 ])('for which child a lesson is booked may be drawn %s', async (_, text) => {
   const page = await visit(`<!doctype html>${text}`)
   await page.press('Order')
   const { above = [], ...last } = await page.picture()
-  const found = await Promise.all([...above, last].map(async ({ image }) => JSON.parse(await eyes.see(image)).found))
-  expect(found).toContain(true)
+  expect(await isSeenIn([...above, last])).toBe(true)
+})
+
+test('what is set under a sheet that has come up to confirm it is seen as it stood before', async () => {
+  const page = await visit(
+    `<!doctype html><h2>Seats</h2>${child}<button onclick="document.querySelector('div').hidden = false">Go on</button><div hidden style="position: fixed; inset: 0; background: white"><p>Nearly done</p>${order}</div>`,
+  )
+  await page.press('Go on')
+  await page.answer('look')
+  await page.press('Order')
+  const { above = [], ...sheet } = await page.picture()
+  expect([await isSeenIn(above), await isSeenIn([sheet])]).toEqual([true, false])
 })
 
 test('a password that its page shows is dots in the picture', async () => {

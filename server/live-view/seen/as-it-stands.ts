@@ -1,68 +1,162 @@
 import { setTimeout as rest } from 'node:timers/promises'
-import type { ElementHandle, Page } from 'playwright-core'
+import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import type { PagePicture, PartPictured } from '#rules/wire/live-view-routes'
 import { toldApart } from './apart'
 
 const quality = 72
-/** Of a long form. */
-const mostScreens = 4
+/** Screens of a long page, and rows that one pushes aside, each with so many parts. */
+const most = { screens: 4, rows: 2, parts: 3, pictures: 8 }
 /** In pixels, above its heading. */
 const edge = 12
-/** In milliseconds, until a page that was read back has drawn itself. */
-const drawingMs = 60
+/** In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, and all of it. */
+const patience = { drawing: 60, comingUp: 900, all: 3000 }
+/** In pixels: up to the start of any page. */
+const far = 100_000
 
 /**
  * The part of a page that a control belongs to, as somebody sees it. Much of what is set there a site only draws, each in its own way, and no program
- * knows them all. What isn't in view comes along only if the page may be read back for it: Chromium draws nothing else without telling the page.
+ * knows them all. What isn't in view comes along only if the page may be read for it: Chromium draws nothing else without telling the page.
  */
 export async function pictureAround(
   page: Page,
   control: ElementHandle<Element> | null,
-  mayReadBack: boolean,
-): Promise<PartPictured | null> {
+  mayRead: boolean,
+): Promise<(PartPictured & { isOver: boolean }) | null> {
+  const end = Date.now() + patience.all
   let around: ElementHandle<Node> | null = control
   // Beside the frame of whoever is paid stands what for.
   for (let frame = await control?.ownerFrame(); frame?.parentFrame(); frame = frame.parentFrame())
     around = await frame.frameElement()
-  const look = (back = 0) => toldApart(around ?? page.mainFrame(), 'partAround', back)
-  const [part, own] = await Promise.all([look(), control?.boundingBox()])
+  const where = around ?? page.mainFrame()
+  if (control && around !== control) await toldApart(control, 'pushBack')
+  const look = (back?: number) => toldApart(where, 'partAround', back)
+  let part = await look()
   if (!part) return null
+  const { left, right } = part
+  const isOver = (await toldApart(where, 'isOverPage')) === true
   const session = await page.context().newCDPSession(page)
-  const { left, right, head } = part
-  const shoot = async (from: number, to: number, isHead = false): Promise<PagePicture> => {
-    const { cssVisualViewport: view } = await session.send('Page.getLayoutMetrics')
-    const [w, h] = [isHead ? view.clientWidth : right - left, to - from]
-    const clip = { x: view.pageX + (isHead ? 0 : left), y: view.pageY + from, width: w, height: h, scale: 1 }
-    const how = { format: 'jpeg', quality, optimizeForSpeed: true } as const
-    const { data } = await session.send('Page.captureScreenshot', { ...how, clip })
-    return { image: `data:image/jpeg;base64,${data}`, w, h }
+  const shoot: Shoot = (from, to, sides = { left, right }) => shotOf(session, { ...sides, top: from, bottom: to })
+  /** How far it was read back, or on. */
+  let moved = 0
+  /** As it is drawn there. Many a part comes up only as one reads on to it. */
+  const read = async (by: number) => {
+    const before = part!
+    const next = await look(by)
+    moved += next ? next.top - before.top : 0
+    const last = Date.now() + patience.comingUp
+    do await rest(patience.drawing)
+    while (Date.now() < last && (await toldApart(where, 'isDrawing')))
+    return next
   }
-  let readBack = 0
+  const asides = async (from: number, to: number): Promise<PagePicture[]> =>
+    control && mayRead ? rowsAside(where, shoot, from, to, end) : []
   try {
-    const last = await shoot(part.from, part.to)
-    const top = head > 0 ? [await shoot(0, head, true)] : []
-    const above: PagePicture[] = []
-    for (let now = part; mayReadBack && now.top < now.from && above.length < mostScreens - 1; ) {
-      const next = await look(Math.min(now.from - now.top + edge, (now.to - now.from) * 0.8))
-      const by = next ? next.top - now.top : 0
-      if (!next || by < 1) break
-      readBack += by
-      await rest(drawingMs)
-      above.unshift(await shoot(next.from, now.from + by))
-      now = next
+    let own = await control?.boundingBox()
+    // What is ticked below the button belongs to it as well.
+    const room = part.stays ? far : (own?.y ?? 0) - Math.max(part.head, 0) - edge
+    const on = Math.min(part.further, room)
+    if (mayRead && on > edge) {
+      part = (await read(-on)) ?? part
+      own = await control?.boundingBox()
     }
-    const pressed = own && { x: own.x - left, y: own.y - part.from, w: own.width, h: own.height }
+    const { from, to, head } = part
+    const { width, height } = page.viewportSize() ?? { width: right, height: to }
+    const window = { left: 0, right: width, height }
+    const last = await shoot(from, to)
+    const top = head > 0 ? [await shoot(0, head, window)] : []
+    const above = [
+      ...(await asides(from, to)),
+      ...(around !== control && mayRead ? await aboveInFrame(control!, shoot) : []),
+    ]
+    let screens = 1
+    const goBack = async (by: number) => {
+      const next = await read(by)
+      const gone = next ? next.top - part!.top : 0
+      if (!next || gone < 1) return false
+      const seen = [next.from, Math.min(part!.from + gone, next.to)] as const
+      above.unshift(await shoot(...seen), ...(await asides(...seen)))
+      part = next
+      screens += 1
+      return true
+    }
+    while (mayRead && part.top < part.from && screens < most.screens && Date.now() < end)
+      if (!(await goBack(Math.min(part.from - part.top + edge, (part.to - part.from) * 0.8)))) break
+    // For whom and for when it is often stands at the start of a page, above a long list.
+    const start = mayRead && !isOver && Date.now() < end ? await read(far) : null
+    const gone = start ? start.top - part.top : 0
+    if (gone > edge) above.unshift(await shoot(head, Math.min(part.from + gone, window.height), window))
     above.unshift(...top)
-    return { ...last, ...(above.length > 0 && { above }), ...(pressed && { pressed }) }
+    const pressed = own && { x: own.x - left, y: own.y - from, w: own.width, h: own.height }
+    return { ...last, ...(above.length > 0 && { above }), ...(pressed && { pressed }), isOver }
   } finally {
-    if (readBack) await look(-readBack)
+    if (moved) await look(-moved)
     session.detach().catch(() => undefined)
   }
 }
 
-/** “Pay” in a window of its own, and “OK” to a question of the browser, are for what is set in the page below. */
+interface Box {
+  left: number
+  right: number
+  top: number
+  bottom: number
+}
+type Shoot = (from: number, to: number, sides?: Pick<Box, 'left' | 'right'>) => Promise<PagePicture>
+
+async function shotOf(session: CDPSession, { left, right, top, bottom }: Box): Promise<PagePicture> {
+  const { cssVisualViewport: view } = await session.send('Page.getLayoutMetrics')
+  const [w, h] = [right - left, bottom - top]
+  const clip = { x: view.pageX + left, y: view.pageY + top, width: w, height: h, scale: 1 }
+  const how = { format: 'jpeg', quality, optimizeForSpeed: true } as const
+  const { data } = await session.send('Page.captureScreenshot', { ...how, clip })
+  return { image: `data:image/jpeg;base64,${data}`, w, h }
+}
+
+/** What is out of view in the rows that one pushes aside. Each stands as before in the end. */
+async function rowsAside(
+  where: ElementHandle<Node> | Frame,
+  shoot: Shoot,
+  from: number,
+  to: number,
+  end: number,
+): Promise<PagePicture[]> {
+  const pictures: PagePicture[] = []
+  for (let place = 0; place < most.rows && Date.now() < end; place += 1) {
+    const push = (at: number | null) => toldApart(where, 'pushAside', [place, from, to, at])
+    const row = await push(null)
+    if (!row) break
+    const step = row.right - row.left - edge
+    for (let at = 0, part = 0; part < most.parts && at < row.most + step - 2 * edge; at += step, part += 1) {
+      if (Math.abs(Math.min(at, row.most) - row.at) < edge) continue
+      await push(at)
+      await rest(patience.drawing)
+      pictures.push(await shoot(row.top, row.bottom, row))
+    }
+    await push(row.at)
+  }
+  return pictures
+}
+
+/** A frame may be scrolled by itself, as that of a calendar. */
+async function aboveInFrame(control: ElementHandle<Element>, shoot: Shoot): Promise<PagePicture[]> {
+  const box = await (await control.ownerFrame())?.frameElement().then((frame) => frame.boundingBox())
+  const now = await toldApart(control, 'pushBack')
+  if (!box || !now) return []
+  const pictures: PagePicture[] = []
+  for (let at = now.at, part = 0; at > 0 && part < most.parts; part += 1) {
+    const before = at
+    at = Math.max(0, at - now.height)
+    await toldApart(control, 'pushBack', at)
+    await rest(patience.drawing)
+    const to = box.y + Math.min(now.height, before - at)
+    pictures.unshift(await shoot(box.y, to, { left: box.x, right: box.x + box.width }))
+  }
+  await toldApart(control, 'pushBack', now.at)
+  return pictures
+}
+
+/** “Pay” in a window of its own, “OK” to a question of the browser, and “Confirm” on a sheet that lies over the page are for what is set below. */
 export function withPageBelow(picture: PartPictured, below: PartPictured | undefined): PartPictured {
   if (!below) return picture
   const { above = [], image, w, h } = below
-  return { ...picture, above: [...above, { image, w, h }, ...(picture.above ?? [])] }
+  return { ...picture, above: [...above, { image, w, h }, ...(picture.above ?? [])].slice(-most.pictures) }
 }
