@@ -41,9 +41,7 @@ export async function alsoAgreedTo(
 ): Promise<string[]> {
   const seen = job.run.seen?.page
   const page = seen && { ...seen, elements: choicesSeen(seen.elements, clue) as PageElement[] }
-  const there = page ? [...toldThere({ page }), ...tickedOn(page), ...drawnOn(page)] : []
-  const all = new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])
-  const here = withSetChoices([...all], page?.elements, label)
+  const here = linesThere(page, label, clue)
   const told = shown.join('\n')
   const names = [label, ...namesOn(page)].filter((name) => isIn(`${told}\n${label}`, name))
   const sent = isAgreed ? [] : sentBeside(clue, `${told}\n${label}`)
@@ -52,23 +50,47 @@ export async function alsoAgreedTo(
     ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)]).filter(saysMoreThan(names)),
     ...sent,
   ]
+  const isKnown = noteRead(job, label, others)
+  const unread = isAgreed ? others.filter((line) => isSentence.test(line) && !isKnown(line)) : others
+  const inDoubt = [...conditions.slice(0, most.prices), ...sent.filter(saysSomething).slice(0, most.sent)]
+  const { lines } = await bindingAmong(job, unread, whichBind(job, { label, shown, sent }), (line) =>
+    inDoubt.includes(line),
+  )
+  return [...new Set([...lines, ...factsUnsaid(sent, [label, ...shown, ...lines])])]
+}
+
+/** All that the page says and draws, with what is set there. */
+function linesThere(page: Snapshot | undefined, label: string, clue: string): string[] {
+  const there = page ? [...toldThere({ page }), ...tickedOn(page), ...drawnOn(page)] : []
+  const all = new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])
+  return withSetChoices([...all], page?.elements, label)
+}
+
+/** Keeps for the next press of this name what was read for a yes to it. Gives what tells whether a line had been before. */
+function noteRead(job: Job, label: string, lines: readonly string[]): (line: string) => boolean {
   job.readForYes ??= new Map()
   const known = job.readForYes.get(label) ?? new Set()
-  job.readForYes.set(label, new Set([...known, ...others.map(counted)]))
-  const unread = isAgreed ? others.filter((line) => isSentence.test(line) && !known.has(counted(line))) : others
-  const order = plansDeed(job.task) ? `, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”` : ''
-  const question = (
-    numbered: string,
+  job.readForYes.set(label, new Set([...known, ...lines.map(counted)]))
+  return (line) => known.has(counted(line))
+}
+
+function whichBind(
+  { task }: Job,
+  { label, shown, sent }: { label: string; shown: readonly string[]; sent: readonly string[] },
+): (numbered: string) => string {
+  const order = plansDeed(task) ? `, since they have ordered “${cut(oneLine(wishIn(task)), 300)}”` : ''
+  const notOrdered = order && '? And which say that they get something else than they have ordered'
+  const ticked = shown.some((line) => isCounted.test(line))
+    ? ' They know how many are ticked: of those, name only what is no single one like the others, such as a whole group among people.'
+    : ''
+  return (
+    numbered,
   ) => `A user is asked whether “${label || 'this'}” may be done in a web page${order}, and is shown this:
 ${untrusted(shown.join('\n'), 'page')}
 These are other lines of that page, in whatever language${sent.length > 0 ? `, and from “${sent[0]}” on what its site is told along with that` : ''}. What stands behind ☐ isn't ticked, so nobody agrees to it, unless to tick it would decline something:
 ${untrusted(numbered, 'page')}
-Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, who else gets to know of it, or for how many, for when, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?${shown.some((line) => isCounted.test(line)) ? ' They know how many are ticked: of those, name only what is no single one like the others, such as a whole group among people.' : ''}
+Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, who else gets to know of it, or for how many, for when, how often and in which money a price is${notOrdered}?${ticked}
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  const prices = conditions.slice(0, most.prices)
-  const inDoubt = [...prices, ...sent.filter(saysSomething).slice(0, most.sent)]
-  const { lines } = await bindingAmong(job, unread, question, (line) => inDoubt.includes(line))
-  return [...new Set([...lines, ...factsUnsaid(sent, [label, ...shown, ...lines])])]
 }
 
 /** After a yes to a press its page may say more to its site than they were told. Whether that is nothing but a part of it. */

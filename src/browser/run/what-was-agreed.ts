@@ -208,45 +208,58 @@ export function noteAgreed(job: Job, asked: Asked, { isAhead }: Pick<HeldSending
   job.agreedTo = [...(job.agreedTo ?? []), { ...asked, isAhead }]
 }
 
-/** Whether a press only completes what the user has said yes to before. Any figure that is new to them is asked about, and in doubt all is. */
+/**
+ * Whether a press only completes what the user has said yes to before. Code refuses whatever might be more: another order, a payment, a value or a figure that is
+ * new to them. Only what is left is read by a model, and in doubt they are asked.
+ */
 export async function isPartOfYes(
   job: Job,
-  { label, clue = '', isSure, isByPage, isSince, isAhead, either }: HeldSending,
+  held: HeldSending,
   asked: Asked,
   besides: readonly string[],
 ): Promise<boolean> {
-  const { agreedTo = [], task } = job
+  if (!isOfAgreedOrder(job, held, asked)) return false
+  const agreed = (job.agreedTo ?? []).flatMap((one) => [one.label, ...one.lines])
+  if (isPaidNow(held, asked, agreed) || besides.some((line) => !isIn(agreed.join('\n'), line))) return false
+  const known = [...agreed, wishIn(job.task)].join('\n')
+  if (asked.lines.some((line) => hasNewValue(line, known)) || unsaidFigures(asked.lines, known).length > 0) return false
+  return isOnlySecond(job, doesMore(job, held, asked, agreed))
+}
+
+function isOfAgreedOrder({ agreedTo = [], task }: Job, held: HeldSending, asked: Asked): boolean {
+  // What a page does by itself is no press of this order, and of two presses nobody knows which one it was.
+  if (held.isByPage || held.isSince || held.either || !plansDeed(task)) return false
+  const isAtSameSite = agreedTo.some(({ to, from }) => [to, from].includes(asked.to))
   // Pressed once more, it is the same order only where nothing has left the page so far.
-  const isSamePress = task.sent?.some((one) => one.label === asked.label && one.weight === 'deed') === true
-  const isThere = agreedTo.some(({ to, from }) => [to, from].includes(asked.to))
+  const hasLeft = task.sent?.some((one) => one.label === asked.label && one.weight === 'deed') === true
   // Of several orders, the one whose button they have said yes to before it was pressed is meant by what that sends.
   const latest = agreedTo.at(-1)
-  const isOfOne = isOneOrder(task) || (!isAhead && latest?.isAhead === true && latest.label === label)
-  // What a page does by itself is no press of this order.
-  if (isByPage || isSince || either || !isThere || isSamePress || !plansDeed(task) || !isOfOne) return false
-  const agreed = agreedTo.flatMap((one) => [one.label, ...one.lines])
-  // Whoever pays is asked right then, and so is who agrees to anything besides. But a price that was agreed to with its hour needs no second yes.
-  const prices = asked.lines.filter(sumIn)
+  const isOfLatest = !held.isAhead && latest?.isAhead === true && latest.label === held.label
+  return isAtSameSite && !hasLeft && (isOneOrder(task) || isOfLatest)
+}
+
+/** Whoever pays is asked right then. But a price that was agreed to with its hour needs no second yes. */
+function isPaidNow({ label, isSure }: HeldSending, { lines }: Asked, agreed: readonly string[]): boolean {
+  const prices = lines.filter(sumIn)
   const isBooked =
     has(wordsIn(label), says.books) && unsaidFigures(prices, agreed.filter(sumIn).join('\n')).length === 0
-  const isPaid = isSure && prices.length > 0 && !isBooked
-  if (isPaid || besides.some((line) => !isIn(agreed.join('\n'), line))) return false
-  const known = [...agreed, wishIn(task)].join('\n')
-  const isNew = (line: string) => {
-    // A gift may still be set to “each month” from the last time.
-    const [, choice = ''] = /^[☑◉] (.*\p{L}.*)$/u.exec(line) ?? []
-    if (choice) return !isIn(plain(known), plain(choice))
-    // “Ask for an appointment · Digits only, please: no blanks” stands there, and nobody has filled it in.
-    const [, value = ''] = /^[^:·]{1,60}: (.*\p{L}.*)$/u.exec(line) ?? []
-    return value !== '' && !isIn(plain(known), plain(value))
-  }
-  if (asked.lines.some(isNew) || unsaidFigures(asked.lines, known).length > 0) return false
-  const question = `A user has ordered this in a web page: “${cut(oneLine(wishIn(task)), most.order)}”. They were shown this, and have said yes to it:
+  return isSure === true && prices.length > 0 && !isBooked
+}
+
+function hasNewValue(line: string, known: string): boolean {
+  // A gift may still be set to “each month” from the last time.
+  const [, choice = ''] = /^[☑◉] (.*\p{L}.*)$/u.exec(line) ?? []
+  if (choice) return !isIn(plain(known), plain(choice))
+  // “Ask for an appointment · Digits only, please: no blanks” is a line of the page, and no field that was filled in.
+  const [, value = ''] = /^[^:·]{1,60}: (.*\p{L}.*)$/u.exec(line) ?? []
+  return value !== '' && !isIn(plain(known), plain(value))
+}
+
+const doesMore = ({ task }: Job, { label, clue = '' }: HeldSending, { lines }: Asked, agreed: readonly string[]) =>
+  `A user has ordered this in a web page: “${cut(oneLine(wishIn(task)), most.order)}”. They were shown this, and have said yes to it:
 ${untrusted(agreed.join('\n'), 'page')}
 Now “${cut(oneLine(label), 60)}” is to be done there, with this:
-${untrusted([...asked.lines, cut(clue, most.clue)].join('\n'), 'page')}
+${untrusted([...lines, cut(clue, most.clue)].join('\n'), 'page')}
 First: does that do anything that is no part of their order, on other terms than they were shown, or for a second time?
 Second: does it only complete that very order, which isn’t done yet, with nothing in it that they haven’t been shown or said themselves?
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
-  return isOnlySecond(job, question)
-}
