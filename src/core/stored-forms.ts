@@ -1,5 +1,5 @@
-import { count, isRecord, text, textUpTo } from '#core/readers'
-import type { Channel, ChannelId, Chat, FactSource } from '#core/records'
+import { count, isRecord, listWhere, text, textUpTo } from '#core/readers'
+import type { Channel, ChannelId, Chat, FactSource, Message } from '#core/records'
 
 /** An instruction that the personal channel once came with, and that nobody wrote. */
 const formerInstruction = 'Address the user as a friend, in a warm and personal way.'
@@ -17,7 +17,7 @@ export function readChats(value: unknown): Record<string, Chat> | undefined {
 
 export function readChat(id: string, chat: unknown): Chat | undefined {
   if (!isRecord(chat)) return undefined
-  const messages = Array.isArray(chat.messages) ? chat.messages.filter(isRecord).map(withText) : []
+  const messages = listWhere<Message>(isRecord)(chat.messages) ?? []
   const created = count(chat.created) ?? count(chat.updated) ?? 0
   return {
     model76: null,
@@ -28,18 +28,16 @@ export function readChat(id: string, chat: unknown): Chat | undefined {
     ...chat,
     id,
     title: typeof chat.title === 'string' ? chat.title : 'New Chat',
-    messages: messages as unknown as Chat['messages'],
+    messages: messages.map(withText),
     created,
     updated: count(chat.updated) ?? created,
   }
 }
 
 /** Former ones have their text elsewhere, and nothing here. */
-function withText(message: Record<string, unknown>): Record<string, unknown> {
-  const { content } = message
-  return content === undefined || typeof content === 'string'
-    ? message
-    : { ...message, content: text(message.text) ?? '' }
+function withText(message: Message): Message {
+  const { content, text: former }: { content?: unknown; text?: unknown } = message
+  return content === undefined || typeof content === 'string' ? message : { ...message, content: text(former) ?? '' }
 }
 
 /** Its keys are free text: on an ordinary record a fact such as "constructor" would have a source that nobody stored. */

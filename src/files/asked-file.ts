@@ -7,6 +7,7 @@ import { keptFromStrangers, toldOf } from '#files/loads-from-whom'
 import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { codeBlocks } from '#rules/builds/reply-files'
+import { endingOf } from '#rules/safety/paths'
 
 const named =
   /\b([a-z\d][\w.-]*\.(?:js|py|html|css|json|txt|md|ts|jsx|tsx|php|sh|java|c|cpp|h|rb|go|xml|yml|yaml|sql|csv|log|ini|toml|env|svg|tsv))\b/i
@@ -36,7 +37,7 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   const name = fileAskOf52(text)
   const { content, fileName, zipName, pdfName, imageUrl, videoUrl, failure } = answer
   if (!name || failure || fileName || zipName || pdfName || imageUrl || videoUrl || /^### \w/m.test(content)) return
-  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  const ending = endingOf(name)
   const blocks = codeBlocks(content).filter(({ tag }) => /^[a-z\d]*$/i.test(tag))
   const tags = [ending, ...(aliases[ending] ?? [])]
   const fitting = blocks.filter(({ tag }) => tags.includes(tag.toLowerCase()))

@@ -2,6 +2,7 @@ import { late } from '#core/late'
 import { isRecord, text } from '#core/readers'
 import { canShareFile } from '#kit/share-sheet'
 import { APP_ORIGIN } from '#relay/deployment'
+import { endingOf } from '#rules/safety/paths'
 import { messageOf } from '#rules/text'
 
 declare global {
@@ -172,11 +173,11 @@ const types: Readonly<Record<string, string>> = {
 }
 
 /** For a file that has only a type. */
-export const endingOf = (type: string): string =>
+export const endingForType = (type: string): string =>
   Object.keys(types).find((ending) => types[ending] === type.split(';', 1)[0]!.trim().toLowerCase()) ??
   (/^(?:image|audio|video)\/[a-z\d]+$/i.exec(type)?.[0].split('/')[1] || 'txt')
 
 export function mimeForName(name: string): string {
-  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  const ending = endingOf(name)
   return Object.hasOwn(types, ending) ? types[ending]! : 'text/plain'
 }

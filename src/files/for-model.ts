@@ -6,7 +6,7 @@ import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { fileStore20 } from '#files/store'
 import { sharesOf } from '#rules/answers/room-for-texts'
-import { nameInPrompt } from '#rules/safety/paths'
+import { endingOf, nameInPrompt } from '#rules/safety/paths'
 import { shorten } from '#rules/text'
 import { deviceZone, partsIn } from '#rules/time/calendar'
 import { markedIn, untrusted } from '#rules/wire/model-calls'
@@ -16,7 +16,7 @@ export type KnownFile = Attachment | (FileNote & { text?: string })
 
 /** A file's own words, as material from outside. */
 export function untrustedText20(text: string, name: string): string {
-  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+  const ending = endingOf(name)
   return untrusted(text, `file:${ending || 'file'}`)
 }
 

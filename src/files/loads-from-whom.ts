@@ -20,6 +20,7 @@ import {
 } from '#rules/pages/sites-asked'
 import { harmIn } from '#rules/safety/harmful-commands'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
+import { endingOf } from '#rules/safety/paths'
 import { plainAddress, sitesIn } from '#rules/safety/reach'
 import { cut } from '#rules/text'
 import withoutCalls from '../render/without-calls.js?raw'
@@ -105,8 +106,6 @@ function foundIn({ messages }: Chat, read: readonly string[]): MayLead {
   return (url) => isKnown(url) || links.has(plainAddress(url))
 }
 
-const endingOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
-
 type Written = Omit<Kept, 'used' | 'harm'>
 /** Whether a link may be followed without a question. */
 type MayLead = (url: string) => boolean
@@ -122,8 +121,8 @@ export function openedAlone(ending: string, text: string, hosts: readonly string
  * seen to, `told` gets what it would ask for.
  */
 export async function handedOver(file: Blob, name: string, told: string[] = []): Promise<Blob> {
-  const ending = name.slice(name.lastIndexOf('.') + 1)
-  if (/^zip$/i.test(ending)) return guard('Looking into an archive of an app', () => eachHandedOver(file, told), file)
+  const ending = endingOf(name)
+  if (ending === 'zip') return guard('Looking into an archive of an app', () => eachHandedOver(file, told), file)
   const start = await file.slice(0, 5).text()
   // What can't be read here, its own program may well mend and open.
   if (start === '%PDF-' || start.startsWith('PK\u0003')) {

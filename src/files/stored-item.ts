@@ -6,7 +6,7 @@ import type { Kind } from '#files/readers/by-kind'
 import { readAs } from '#files/readers/read-as'
 import { wavInfo } from '#rules/media/audio'
 import { fileUntrustedTag, validateJsonText } from '#rules/media/model-sees'
-import { safeFilename } from '#rules/safety/paths'
+import { endingOf, safeFilename } from '#rules/safety/paths'
 
 declare module '#files/attachment' {
   interface Found {
@@ -65,5 +65,3 @@ async function more(kind: Kind, file: File, { text = '', textBegins }: Found): P
   const isBroken = ending === 'xml' && new DOMParser().parseFromString(text, 'text/xml').querySelector('parsererror')
   return isBroken ? { warn: 'That XML file is not well-formed.', parseError20: 'bad-xml' } : {}
 }
-
-const endingOf = (name: string) => name.slice(name.lastIndexOf('.') + 1).toLowerCase()

@@ -24,6 +24,9 @@ export function localName(name: string): string {
   return name.slice(name.indexOf(':') + 1)
 }
 
+/** Whether an attribute of an Office file turns something off. */
+export const isOff = (value = ''): boolean => /^(?:0|false|off)$/.test(value)
+
 /** For small files: each element with a certain name, without what is inside. */
 export function elementsOf(pieces: Iterable<Uint8Array>, wanted: string): Readonly<Record<string, string>>[] {
   const found: Readonly<Record<string, string>>[] = []

@@ -2,6 +2,7 @@ import { copyOf, isSame } from '#core/copy-and-compare'
 import { readDevice, writeDevice } from '#core/device-store'
 import { join } from '#core/join'
 import { late } from '#core/late'
+import { listWhere } from '#core/readers'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { type LifeEntry, lifeLog98List, lifeLog98Remove, putBack } from '#memory/log/life-log'
@@ -69,7 +70,7 @@ interface Kept {
 const readKept = (value: unknown): Kept[] =>
   listOf(value).flatMap((one) => {
     const { of, came } = recordOf(one)
-    return textOf(of) ? [{ of: textOf(of), came: listOf(came).filter(isRecord) as unknown as Came[] }] : []
+    return textOf(of) ? [{ of: textOf(of), came: listWhere<Came>(isRecord)(came) ?? [] }] : []
   })
 
 /** Notes what has changed since, as having come of a message. */

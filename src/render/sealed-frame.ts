@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { downloadFile, endingOf } from '#files/downloads'
+import { downloadFile, endingForType } from '#files/downloads'
 import { confirmDlg132 } from '#kit/dialogs'
 import { safeHref } from '#render/links'
 import { recordOf } from '#rules/record'
@@ -169,7 +169,7 @@ async function takeFile(name: string, file: unknown, pressedAt: number): Promise
     cut(name.replace(/[\p{Cc}\u200B\u200E\u200F\u202A-\u202E\u2066-\u2069]/gu, ''), 100).replace(/[\s.]+$/, '') ||
     'file'
   // By its type a browser would give it an ending after all has been looked at.
-  const shownName = /\.[^.]+$/.test(givenName) ? givenName : `${givenName}.${endingOf(file.type)}`
+  const shownName = /\.[^.]+$/.test(givenName) ? givenName : `${givenName}.${endingForType(file.type)}`
   if (!(await mayGoTo('Save this file?', shownName, 'Save', isPressed || undefined))) return
   const { handedOver } = await import('#files/loads-from-whom')
   const asked: string[] = []
@@ -180,7 +180,7 @@ async function takeFile(name: string, file: unknown, pressedAt: number): Promise
 }
 
 /** Firefox gives a text the ending of a drawing, if that is its type. */
-const isCalledSo = (name: string, { type }: Blob) => name.toLowerCase().endsWith(`.${endingOf(type)}`)
+const isCalledSo = (name: string, { type }: Blob) => name.toLowerCase().endsWith(`.${endingForType(type)}`)
 
 /** In milliseconds. Whoever presses twice has seen nothing of the question yet. */
 const restMs = 700

@@ -4,6 +4,7 @@ import type { ZipWorkspace } from '#files/archives/zip'
 import { keptFromStrangers, keptInChange, toldOf } from '#files/loads-from-whom'
 import { withHarmlessCells } from '#files/office/harmless-formula'
 import type { filesSays } from '#files/says'
+import { endingOf } from '#rules/safety/paths'
 
 /** Of the pages of a project it is told where they go: they are to go online as they are. */
 export function harmlessIn(chat: Chat, path: string, written: string, before: string): string {
@@ -11,7 +12,6 @@ export function harmlessIn(chat: Chat, path: string, written: string, before: st
   const ending = endingOf(path)
   return /^s?html?$/.test(ending) ? text : keptInChange(text, path, chat, before).text
 }
-const endingOf = (path: string) => path.slice(path.lastIndexOf('.') + 1).toLowerCase()
 
 /** Beside what the user wants changed, a letter may have the project tell a stranger what is entered there, or delete what is their own. */
 export function toldOfChange(

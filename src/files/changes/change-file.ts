@@ -39,7 +39,7 @@ import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { cellsOfCsv } from '#files/tables/csv'
 import { literal } from '#rules/language/literal'
-import { nameInPrompt } from '#rules/safety/paths'
+import { endingOf, nameInPrompt } from '#rules/safety/paths'
 import { cut, oneLine, shorten, withoutMarks } from '#rules/text'
 
 /** In characters. A longer text would take minutes to compare with what has become of it. */
@@ -408,16 +408,16 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const ending = text.includes('\r\n') ? '\r\n' : '\n'
   const before = text.split(/\r?\n/)
   const written = (await changedLines(order, before)).join('\n')
+  const kind = endingOf(name)
   const harmless = withHarmlessCells(name, written, text)
-  const kind = name.slice(name.lastIndexOf('.') + 1)
   const kept = keptInChange(harmless, name, order.chat, before.join('\n'), order.beside)
   // What keeps a page to its bounds is no change of the user's.
-  const lines = (/^s?html?$/i.test(kind) ? harmless : kept.text).split('\n')
+  const lines = (/^s?html?$/.test(kind) ? harmless : kept.text).split('\n')
   const { made, newLetter } = writtenAs(bytes, kept.text.replaceAll('\n', ending))
   const line = [
     whole(order, reportOf(before, lines, words), before, lines),
     ...toldOf(kept, words),
-    /^[ct]sv$/i.test(kind) && passedOn(cellsOfCsv(kept.text), words),
+    /^[ct]sv$/.test(kind) && passedOn(cellsOfCsv(kept.text), words),
     newLetter && words('edit.newLetter', { letter: newLetter }),
   ]
   return { blob: new Blob([made], { type: mimeForName(name) }), name, line: line.filter(Boolean).join('\n\n') }

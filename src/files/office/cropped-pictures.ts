@@ -1,6 +1,6 @@
 import { blobOf, dataUrlOf } from '#files/data-url'
 import { type OfficePackage, relationsOf } from '#files/office/package'
-import { readXml } from '#files/xml'
+import { isOff, readXml } from '#files/xml'
 
 interface Picture {
   name: string
@@ -82,7 +82,6 @@ function lookFor(office: OfficePackage, part: string, found: Map<string, Cut>): 
 }
 const nothing: Cut = [0, 0, 0, 0]
 const whole: Cut = [0, 0, 0, 0]
-const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 /** Of these, a point has 12,700. */
 const smallest = 50_000
 /** No paper is wider or higher: half a metre. */

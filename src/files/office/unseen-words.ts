@@ -1,6 +1,6 @@
 import { type OfficePackage, relationsOf } from '#files/office/package'
 import { themeOf } from '#files/office/theme'
-import { readXml, type XmlListener } from '#files/xml'
+import { isOff, readXml, type XmlListener } from '#files/xml'
 import { decodeEntities } from '#rules/media/model-sees'
 import { isShown, lookOf } from '#rules/pages/looks-of-tags'
 import { colourOf, isUnseen, type Look, mixed, ofSigns, unclear, unseenAmong } from '#rules/pages/unseen'
@@ -11,7 +11,6 @@ type Attributes = Readonly<Record<string, string>>
 /** Null where it is so odd that its words may not be seen. */
 type Judge = (attributes: Attributes) => Look | null
 
-const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 const among = (...names: string[]) => new Set(names.join(' ').split(' '))
 
 /** Whatever isn't listed on this page may hide words: nobody has to know each way in which a file can do that. */

@@ -7,7 +7,8 @@ import { drawingsOf } from '#files/office/drawings'
 import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
 import { unseenIn } from '#files/office/unseen-words'
-import { localName, readXml, type XmlListener } from '#files/xml'
+import { isOff, localName, readXml, type XmlListener } from '#files/xml'
+import { endingOf } from '#rules/safety/paths'
 import { type Place, placeSaid, smallDigits } from '#rules/small-digits'
 import { oneLine } from '#rules/text'
 
@@ -160,8 +161,6 @@ const signs: Readonly<Record<string, string>> = { 'w:tab': '\t', 'w:br': '\n', '
 const mostColumns = 63
 const emptyCells = (count: string | number = 0) =>
   Array<string>(Math.min(mostColumns, Math.max(0, Number(count) || 0))).fill('')
-
-const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
 /** The text of one part: a line for each paragraph and each row of a table. Those `beside` hear all of it too. */
 export function docxXmlToText20(
@@ -433,7 +432,7 @@ const most = { pictures: 4, bytes: 10_000_000 }
 function picturesOf(office: OfficePackage, paths: readonly string[]): { name: string; dataUrl: string }[] {
   return paths.slice(0, most.pictures).flatMap((path) => {
     const name = path.slice(path.lastIndexOf('/') + 1)
-    const type = pictureTypes[name.slice(name.lastIndexOf('.') + 1).toLowerCase()]
+    const type = pictureTypes[endingOf(name)]
     try {
       const bytes = type && office.bytes(path, most.bytes)
       return bytes ? [{ name, dataUrl: dataUrlOf(bytes, type) }] : []

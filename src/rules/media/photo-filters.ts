@@ -25,9 +25,12 @@ const light: Row = [0.2126, 0.7152, 0.0722]
 const gray: Mix = [light, light, light]
 
 const between = (mix: Mix, percent: number): Mix =>
-  mix.map((row, at) =>
-    row.map((part, of) => unchanged[at]![of]! + (part - unchanged[at]![of]!) * (percent / 100)),
-  ) as unknown as Mix
+  ofEach(mix, (row, at) =>
+    ofEach(row, (part, of) => unchanged[at]![of]! + (part - unchanged[at]![of]!) * (percent / 100)),
+  )
+
+const ofEach = <Part, To>([red, green, blue]: readonly [Part, Part, Part], change: (part: Part, at: number) => To) =>
+  [change(red, 0), change(green, 1), change(blue, 2)] as const
 
 /** Changes pixels in their place, for where a browser draws without filters. How much shows through stays as it is. */
 export function recolor(pixels: Uint8ClampedArray, { brightness, contrast, sepia, grayscale, invert }: Colors): void {

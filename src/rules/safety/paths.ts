@@ -81,9 +81,11 @@ const kindOf: ReadonlyMap<string, FileKind> = new Map(
   kinds.flatMap(([kind, endings]) => endings.split(' ').map((ending) => [ending, kind] as const)),
 )
 
+/** “pdf”, of “Report.PDF”. The whole name where it has no dot. */
+export const endingOf = (name: string): string => name.slice(name.lastIndexOf('.') + 1).toLowerCase()
+
 export function detectFileType(name: string): FileKind {
-  const file = textOf(name)
-  return kindOf.get(file.slice(file.lastIndexOf('.') + 1).toLowerCase()) ?? 'unknown'
+  return kindOf.get(endingOf(textOf(name))) ?? 'unknown'
 }
 
 /** A file or a search phrase: its own shape decides, never the words around it. */
