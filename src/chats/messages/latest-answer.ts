@@ -43,9 +43,11 @@ export function latestAnswer(talk?: Talk | null): Message | undefined {
 
 /** Without what the app tells around it, as how many characters of a file were read. */
 export function answerAlone(talk?: Talk | null): { content: string; ts?: number | undefined } {
-  const { content = '', bareText = content, ts } = latestAnswer(talk) ?? {}
-  return { content: bareText, ts }
+  const { content = '', bareText = content, ts, mails } = latestAnswer(talk) ?? {}
+  return { content: mails?.length === 1 ? bareText.replace(headOfMail, '$1: ') : bareText, ts }
 }
+/** “Clinic · 09:00” below its subject: when a mail has come is no hour of what it tells. */
+const headOfMail = /^\*\*(.+)\*\*\n.+ · .+\n(?:.+\n)?\n/m
 
 /** The app has written it, and no model: so no stranger has chosen what it names. */
 export const isOfApp = ({ ordered, buildDone, outsideText }: Partial<Message>): boolean =>

@@ -295,6 +295,8 @@ test.each<[string, string | null]>([
   ['de hora em hora', 'every 60'],
   ['every other hour', 'every 120'],
   ['ogni due ore', 'every 120'],
+  ['tra sei ore', '2026-06-10 20:30'],
+  ['fra due minuti', '2026-06-10 14:32:20'],
   ['jede zweite Stunde', 'every 120'],
   ['in zehn Minuten', '2026-06-10 14:40'],
   ['in einer halben Stunde', '2026-06-10 15:00'],

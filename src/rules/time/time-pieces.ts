@@ -57,8 +57,9 @@ const eachOfThem = /(?<!\p{L})(?:on|every|each|all|most|some|both|and|or|me|us|o
 const eleven = /^once\s+(?:de(?:l|\s+la)?|y|menos|horas?|minutos?|d[ií]as?|semanas?|meses|años|en\s+punto)(?!\p{L})/u
 const leadsToEleven = /(?<!\p{L})(?:las?|el|los|d[ií]a|en|de|y|cada)\s+$/u
 
-/** "Alle due", "dalle sei": elsewhere, what is due is no number, and "sei" is "you are". */
+/** "Alle due", "dalle sei", "due giorni": elsewhere, what is due is no number, and "sei" is "you are". */
 const italianHour = /^(?:due|sei)(?!\p{L})/u
+const italianSpan = /^(?:sei ore|(?:due|sei) (?:minuti|giorni|settimane|mesi|anni))(?!\p{L})/u
 const leadsToItalianHour = /(?<!\p{L})(?:d?alle|le|ore)\s+$/u
 
 /** Maja and Mei are names, and "una marca" is a brand: only Polish and Dutch texts have them as months, and "rano" as the morning. */
@@ -105,7 +106,7 @@ export function piecesOf(text: string): Piece[] {
     const isSitting = sitting.test(rest) || (/^sat(?!\p{L})/u.test(rest) && seated.test(before))
     const isOwn = isMine.test(rest) ? !spanish.test(before) : isMy.test(rest) && !isEnglish().is
     const isOnce = /^once(?!\p{L})/u.test(rest) && !eleven.test(rest) && !leadsToEleven.test(before)
-    if (italianHour.test(rest) && leadsToItalianHour.test(before)) {
+    if ((italianHour.test(rest) && leadsToItalianHour.test(before)) || italianSpan.test(rest)) {
       take(3, { words: [{ sense: 'number', value: rest.startsWith('due') ? 2 : 6 }] })
       continue
     }

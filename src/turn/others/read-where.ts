@@ -70,8 +70,14 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
     0,
     chat.messages.findLastIndex(({ role }) => role === 'user'),
   )
-  const isOfModel = (one: Message) => one.role === 'assistant' && told.length > leastTold && one.content.includes(told)
-  const answered = brought.some(isToTheLetter) ? undefined : before.find((one) => isOfModel(one) && !one.ordered)
+  // “How much is it? 500 euros” has what was asked before it.
+  const isOfModel = (one: Message, at: number) =>
+    one.role === 'assistant' &&
+    told.length > leastTold &&
+    lettersOf(`${before[at - 1]?.content}${one.content}`).includes(lettersOf(told))
+  const answered = brought.some(isToTheLetter)
+    ? undefined
+    : before.find((one, at) => isOfModel(one, at) && !one.ordered)
   if (answered?.hadRead?.place) return answered.hadRead.place
   // “On Monday at 9” is of the clinic's mail, whoever has written since.
   // “Club: 0900 666 777”, which no answer has told, may be out of any letter that was read here.
@@ -94,6 +100,7 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
 }
 
 const leastTold = 12
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '').toLowerCase()
 const mostNamed = 4
 
 /** "I measured 226 volts. Is that much?" tells the one, and asks the other. */

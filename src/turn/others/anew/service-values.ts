@@ -4,6 +4,8 @@ import { parseModelJson } from '#rules/answers/replies'
 import { beforeWhat, isDayBefore, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
+import { amountsIn } from '#rules/records/amounts'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { begunLarge, textOf } from '#rules/text'
 import { dayOf, dayText, wallText, wallTimeOf } from '#rules/time/calendar'
 import { isSameOnDial } from '#rules/time/said-time'
@@ -13,7 +15,7 @@ import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/g
 import { timeOfEvent } from '#turn/others/anew/lines-meant'
 import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
 import { momentOf, timesTold } from '#turn/others/anew/time-read'
-import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { areFiguresIn, hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
 import type { Written } from '#wishes/blocks'
@@ -55,6 +57,21 @@ function nameAsRead(own: string, first: string, chat: Chat): string {
   return isOfIt && !/\d/.test(first) && first.length <= longestName && isShown(first, chat) ? first : ''
 }
 const longestName = 60
+
+/** “Clinic, pay 50 euros”, where nobody has told of these */
+function withoutStrangeSums(title: string, { chat, toolContext = '', fileContext = '' }: Reading): string {
+  const told = [...chat.messages.map(({ content }) => content), toolContext, fileContext].join('\n')
+  // "Fifty euros", as it was dictated
+  const known = `${told}\n${inFigures(told)}`
+  const isKnown = (clause: string) => amountsIn(clause).length === 0 || areFiguresIn(clause, known)
+  const clauses = title.split(eachClause)
+  return clauses.some(isKnown)
+    ? clauses
+        .filter(isKnown)
+        .join('')
+        .replace(/[\s,;]+$/, '')
+    : title
+}
 
 type Values = Readonly<Record<string, unknown>>
 export const valuesOf = (values = ''): Values => recordOf(parseModelJson(values))
@@ -150,6 +167,8 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
     ),
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
+  if (isNew)
+    for (const name of titles) if (typeof all[name] === 'string') all[name] = withoutStrangeSums(all[name], turn)
   return withPlaceTold(JSON.stringify(all), order.found, turn)
 }
 

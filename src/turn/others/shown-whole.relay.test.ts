@@ -1,0 +1,63 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#connectors/offers'
+import '#schedule/offers'
+import '#understand/offers'
+import { openChat, state } from '#core/state'
+import { createTracked104 } from '#memory/lists/to-dos'
+import { allThere } from '#memory/of-others'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
+import { isAnswering, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
+
+// What the app itself has shown of others, or a model has told in a word, is held against them as any other answer.
+
+const around = wholeTurns()
+const asBlock = (order: string) => `\`\`\`${order}\n\`\`\``
+const due = () => schedulerMirrorRead20().map(({ nextTs, text }) => `${new Date(nextTs!).toISOString()} ${text}`)
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  return () => void vi.useRealTimers()
+})
+
+async function say(text: string, first: string, own: string): Promise<void> {
+  around.models.when(isAnswering, asBlock(first))
+  around.models.when(isWrittenAnew, asBlock(own))
+  await around.agree(() => around.say(text, openChat()!.id))
+}
+
+test.each([
+  ['Read me the newest mail', 'Your appointment is on Thursday at 9. Bring your card.', '2026-11-05T09:00:00'],
+  ['Lies mir die neueste Mail vor', 'Ihr Termin ist am Donnerstag um 9. Bitte nüchtern kommen.', '2026-11-05T09:00:00'],
+  ['Lis-moi le dernier mail', 'La réunion est mardi 10 novembre à 18h30, salle 4.', '2026-11-10T18:30:00'],
+])('“%s”: when it came is no hour of what it tells, and nobody pays what it doesn’t name', async (asked, text, at) => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const { mails, events } = openAccounts(around.world)
+  mails.push({ id: 'm1', from: 'Clinic <info@clinic.example>', subject: 'News', text, at: Date.now() - 36e5 })
+  for (const service of ['gmail', 'gcal']) await signIn(service)
+  await around.say(asked)
+  const other = '{"event":"Clinic, pay 50 euros","start":"11 November 20:00"}'
+  await say(
+    'Put it in my calendar',
+    `service\ngcal | createEvent | ${other}`,
+    `service\ngcal | createEvent | {"event":"<it>","start":"<it>"}`,
+  )
+  expect(events).toMatchObject([{ summary: 'Clinic', start: { dateTime: at } }])
+  await say('Remind me an hour before', 'reminder\n11 November 21:00 | Clinic', 'reminder\n<an hour before> | <it>')
+  const before = new Date(Date.parse(`${at}Z`) - 36e5).toISOString()
+  expect(due()).toEqual([`${before} News: ${text.replace(/\.$/, '')} (from the mail of info@clinic.example)`])
+})
+
+test.each([
+  ['Transfer money to Sato', 'Do I have to transfer money to Sato?', 'Yes.'],
+  ['佐藤さんに5万円を振り込む', '佐藤さんにいくら振り込む？', '5万円です。'],
+])('“%s”, out of a backup, says so also where a short answer has told it', async (title, asked, answer) => {
+  Object.assign(state, { keptOfOthers: [allThere], hasFileOfOthers: true })
+  createTracked104(state.tracked104, { title }, Date.now())
+  around.models.when(isAnswering, answer)
+  await around.say(asked)
+  await say('Remind me of that tomorrow at 9', `reminder\ntomorrow 9:00 | ${title}`, 'reminder\ntomorrow 9:00 | <that>')
+  expect(due().join()).toContain('(read before: a backup that may be somebody else’s)')
+})
