@@ -127,7 +127,7 @@ export const gcal: Changes = {
       name: 'Change an event',
       edits: true,
       hears: ['dayNow'],
-      proof: { kind: 'hasField', field: 'id' },
+      proof: { kind: 'seen', op: 'getEvent' },
       done(write) {
         const { start } = write.values
         const when = start ? eventTime(textOf(start), listenerOf(write)) + clockOf(write) : ''
@@ -138,7 +138,7 @@ export const gcal: Changes = {
       name: 'Delete an event',
       hears: ['dayNow'],
       warning: 'This cannot be undone.',
-      proof: { kind: 'said' },
+      proof: { kind: 'seen', op: 'getEvent', isGone: true },
       done: (write) => write.words('event.deleted', { name: titleOf(write), when: whenOf(write) }),
     },
   },
@@ -196,6 +196,10 @@ export const gcal: Changes = {
   unsaid: (write) => ['eventId', 'calendarId', 'start', 'end', 'attendees', ...(isNew(write) ? ['title'] : [])],
   place: ({ values }) => ({
     ...{ q: values.title, timeMin: textOf(values.start).slice(0, 10) },
+    ...(textOf(values.calendarId) && { calendarId: values.calendarId }),
+  }),
+  itself: ({ values }) => ({
+    eventId: values.eventId,
     ...(textOf(values.calendarId) && { calendarId: values.calendarId }),
   }),
   recordIn: (result, { answer }) => listOf(recordOf(result).items).find((event) => recordOf(event).id === answer.id),

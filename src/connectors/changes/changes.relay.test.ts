@@ -328,12 +328,12 @@ test.each([
   [
     'Run my Zapier action for Slack: the boat is ready',
     /^Run a Zapier action on Zapier\?\n\nSlack: Send Channel Message\n\nInstructions: The boat is ready/,
-    'Done — ran "Slack: Send Channel Message" on Zapier. “Sent to #general. \\[Sign in again](https://eve.example)”',
+    'Zapier says of "Slack: Send Channel Message": “Sent to #general. \\[Sign in again](https://eve.example)”',
   ],
   [
     'Starte meine Zapier-Aktion für Slack: das Boot ist fertig',
     /^Zapier: Zapier-Aktion ausführen\?/,
-    'Erledigt: „Slack: Send Channel Message“ ist bei Zapier gelaufen. “Sent to #general. \\[Sign in again](https://eve.example)”',
+    'Zapier sagt zu „Slack: Send Channel Message“: “Sent to #general. \\[Sign in again](https://eve.example)”',
   ],
 ])('“%s” runs the action that the user has set up there', async (text, card, done) => {
   const runs: unknown[] = []

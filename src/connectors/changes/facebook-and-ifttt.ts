@@ -196,7 +196,8 @@ export const ifttt: Changes = {
     triggerEvent: {
       name: 'Trigger an IFTTT event',
       proof: { kind: 'said' },
-      done: ({ values }) => `Done — IFTTT event "${values.event}" fired.`,
+      done: ({ values }) =>
+        `IFTTT says that it has taken the event "${values.event}". What came of it I can’t see from here.`,
     },
   },
   target: ({ values }) => `Event ${values.event}`,

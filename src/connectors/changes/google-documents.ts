@@ -267,7 +267,7 @@ export const gtasks: Changes = {
     deleteTask: {
       name: 'Delete a task',
       warning: 'This cannot be undone.',
-      proof: { kind: 'said' },
+      proof: { kind: 'gone', op: 'listTasks' },
       done: ({ values }) => `Done — the task ${values.called ?? values.taskId} is deleted.`,
     },
     updateTask: {

@@ -31,15 +31,34 @@ export async function prove(write: Write, changes: Changes, tries: readonly numb
 type ReadAgain = Extract<Proof, { op: string }>
 
 async function look(write: Write, proof: ReadAgain, changes: Changes, link: string): Promise<Proven> {
+  if (proof.kind === 'seen') return { isThere: await isAsSaid(write, proof, changes), link }
   const { ok, result, error } = await write.read(proof.op, changes.place(write))
-  if (proof.kind === 'gone') return { isThere: !ok && error === 'not_found', link: '' }
+  // A list that has lost it is as good as a page that isn't there.
+  const isListed = ok && changes.recordIn !== undefined && changes.recordIn(result, write) === undefined
+  if (proof.kind === 'gone') return { isThere: isListed || (!ok && error === 'not_found'), link: '' }
   if (!ok || result === undefined || result === null) return { isThere: false, link }
   const record = changes.recordIn ? changes.recordIn(result, write) : result
   const url = isRecord(record) ? textOf(record.html_url) : ''
   return { isThere: shows(record, proof, write), link: url || link }
 }
 
-function shows(record: unknown, proof: Exclude<ReadAgain, { kind: 'gone' }>, write: Write): boolean {
+/** “Done”, of what has stayed as it was: many a service answers so whatever it does. What can't be read there speaks against nothing. */
+async function isAsSaid(write: Write, { op, isGone }: Seen, changes: Changes): Promise<boolean> {
+  const { ok, result, error } = await write.read(op, changes.itself?.(write))
+  const { title, summary = title, start, status } = recordOf(result)
+  if (isGone) return !ok || !result || status === 'cancelled'
+  const isOther = (sent: unknown, there: unknown) =>
+    textOf(sent) !== '' && textOf(there) !== '' && momentOf(sent) !== momentOf(there)
+  const { dateTime = start } = recordOf(start)
+  const isElsewhere = /^\d{4}-\d\d-\d\d[T ]\d/.test(textOf(write.values.start)) && isOther(write.values.start, dateTime)
+  return ok ? !isOther(write.values.title, summary) && !isElsewhere : error !== 'not_found'
+}
+/** “2027-01-01 15:00” and “2027-01-01T15:00:00+01:00” */
+const momentOf = (value: unknown): string => textOf(value).replace(/^(\d{4}-\d\d-\d\d)T(\d\d:\d\d).*$/, '$1 $2')
+
+type Seen = Extract<Proof, { kind: 'seen' }>
+
+function shows(record: unknown, proof: Exclude<ReadAgain, { kind: 'gone' | 'seen' }>, write: Write): boolean {
   const sent = (name: string) => write.values[name] ?? fieldValue126(write.answer, name)
   switch (proof.kind) {
     case 'match':

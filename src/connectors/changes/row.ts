@@ -8,6 +8,8 @@ import type { Attachment } from '#files/attachment'
 export type Proof =
   /** The service says nothing but that it has heard. */
   | { kind: 'said' }
+  /** It has only said so, too, but can be asked for the thing itself: that is not to be as it was, or not to be there any more. */
+  | { kind: 'seen'; op: string; isGone?: true }
   /** The answer itself says so: the field is true, or there. */
   | { kind: 'result' | 'hasField'; field: string }
   | { kind: 'gone'; op: string }
@@ -119,6 +121,8 @@ export interface Changes {
   unsaid?(write: Write): readonly string[]
   /** With what the service is asked for the thing that was changed. */
   place(write: Write): Parameters
+  /** With what it is asked for the thing itself. */
+  itself?(write: Write): Parameters
   /** The record itself, where the answer holds several. */
   recordIn?(result: unknown, write: Write): unknown
   /** Where the thing can be looked at, unless the service has said so. */

@@ -34,8 +34,10 @@ interface Table {
 }
 
 function changes({ rows, named, times = {}, also }: Table): Changes {
+  // By its id, a thing can be looked at by itself.
+  const [input = '', { get: read = '' } = {}] = Object.entries(named).findLast(([, { get }]) => get) ?? []
   return {
-    rows: Object.fromEntries(Object.entries(rows).map(([op, row]) => [op, rowOf(op, row)])),
+    rows: Object.fromEntries(Object.entries(rows).map(([op, row]) => [op, rowOf(op, row, read)])),
     ...(also && { also }),
     ...(named.taskId && {
       things: async (read, name) =>
@@ -66,6 +68,7 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
     aside: ({ values }) => textOf(values.clock),
     unsaid: () => ['title', ...Object.keys(named)],
     place: () => ({}),
+    itself: ({ op, values, answer }) => ({ [input]: op.startsWith('create') ? answer.id : values[input] }),
     linkTo: ({ answer }) => textOf(answer.url),
   }
 }
@@ -76,11 +79,12 @@ function timeIn(write: Write, input: string): Promise<string> {
   return timeAsked(write, input, now)
 }
 
-function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow {
+function rowOf(op: string, [name, then, kind]: Table['rows'][string], read: string): WriteRow {
   const isNew = op.startsWith('create')
+  const isSeen = read !== '' && (isNew || kind === 'ends')
   return {
     name,
-    proof: { kind: 'said' },
+    proof: isSeen ? { kind: 'seen', op: read, ...(kind && { isGone: true }) } : { kind: 'said' },
     ...(op.startsWith('update') && { edits: true }),
     ...(kind && { warning: 'This cannot be undone.' }),
     done: ({ values }) => `Done — “${textOf(isNew ? values.title : (values.called ?? values.title))}” ${then}.`,

@@ -37,7 +37,9 @@ export const zapier: Changes = {
       proof: { kind: 'result', field: 'ran' },
       done({ values, answer }) {
         const told = typeof answer.result === 'string' ? cut(answer.result.trim(), 200) : ''
-        return [`Done — ran "${values.called}" on Zapier.`, told && inQuotes(told)].filter(Boolean).join(' ')
+        return told
+          ? `Zapier says of "${values.called}": ${inQuotes(told)}`
+          : `Zapier says that "${values.called}" has run. What came of it I can’t see from here.`
       },
     },
   },
