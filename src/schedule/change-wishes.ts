@@ -62,7 +62,7 @@ import {
   withTimes,
 } from '#schedule/which-reminder'
 import { isDoneOf, saysOnly, tellsDone, withoutSigh } from '#wishes/answers'
-import { saying } from '#wishes/patterns'
+import { saying, sayingFirst } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -190,18 +190,20 @@ export const reminderThere: Wish = {
     ],
     '*',
   ],
+  // "And to change it in a year", after "Remind me to rinse it every three months", is another thing to do.
   isSure: (found, clause, chat) =>
-    (putRight(clause, chat) !== null && !isOtherNumber(clause, chat)) ||
-    asksOfSpan(clause, chat) ||
-    (planned(found, chat) !== null &&
-      !isDose(found, chat) &&
-      !isOtherNumber(clause, chat) &&
-      !isOfMany(found, clause) &&
-      // "All of them 10 minutes earlier": which they are, a model knows.
-      !((found.move ?? found.later) !== undefined && says(clause, 'all')) &&
-      !(found.move !== undefined && wantsNewOne(clause)) &&
-      !(found.move !== undefined && isBesideEvent(chat) && !lacksModel()) &&
-      (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
+    !andToDo.test(clause) &&
+    ((putRight(clause, chat) !== null && !isOtherNumber(clause, chat)) ||
+      asksOfSpan(clause, chat) ||
+      (planned(found, chat) !== null &&
+        !isDose(found, chat) &&
+        !isOtherNumber(clause, chat) &&
+        !isOfMany(found, clause) &&
+        // "All of them 10 minutes earlier": which they are, a model knows.
+        !((found.move ?? found.later) !== undefined && says(clause, 'all')) &&
+        !(found.move !== undefined && wantsNewOne(clause)) &&
+        !(found.move !== undefined && isBesideEvent(chat) && !lacksModel()) &&
+        (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause)))),
   needsNoOrder: (found, clause, chat) =>
     putRight(clause, chat) !== null ||
     asksOfSpan(clause, chat) ||
@@ -234,6 +236,8 @@ export const reminderThere: Wish = {
     return ofOne(given, time, clause, chat, areBoth)
   },
 }
+
+const andToDo = sayingFirst('andToDo')
 
 /** "When should I remind you?" – "Not now, at 7": many a model moves what isn't there yet. */
 const isStillUntimed = ({ way = '', what = '', time = '' }: Found, chat?: Chat): boolean =>

@@ -204,6 +204,8 @@ const doubts: readonly ((reminder: SpokenReminder, found: Found, clause: string)
   ({ text }) => inTime.test(text),
   // "Eye drops every 4 hours, the next ones at 6": what these are stands before them.
   ({ text }) => says(text, 'onward') && saysOnly(text, 'onward', 'article', 'it', 'little'),
+  // "Tell me when I have to stop eating": that stands in the letter, and who has read it needn't ask for it.
+  ({ args }, { time }, clause) => time === undefined && args === null && ifOrWhen.test(clause) && !lacksModel(),
   // "…, and how long do eggs take?"
   (_, __, clause) => /[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes'),
   ({ text }, { time, what }, clause) => time === undefined && (joinsTwo(clause, what) || ofItsDay.test(text)),
@@ -214,6 +216,8 @@ const doubts: readonly ((reminder: SpokenReminder, found: Found, clause: string)
   ({ text }, { alarm }, clause) => Boolean(alarm) && sharesWords(text, clause) && isUnlisted(clause) && !lacksModel(),
   ({ text }, { alarm }, clause) => Boolean(alarm) && isToldBefore(text, clause),
 ]
+
+const ifOrWhen = saying('ifOrWhen')
 
 /** What only wakes somebody has a name that nobody has said. */
 const sharesWords = (text: string, clause: string): boolean =>

@@ -69,6 +69,7 @@ export const de = {
   spentAt: /in|mit|bei/u,
   of: /von/u,
   and: /und/u,
+  andToDo: /und(?= [^,.!?]* zu \p{L}+n\W*$)/u,
   besideCount:
     /glaube|denke|schätze|schon|bereits|bin|habe?|war|hatte|für|von|auf|beim|zu|und|noch|wieder|gestern|vorgestern|fürs|ums|aufs|ans|ins|übers|zum|zur|gefahren|gegangen|gemacht|geschafft|gab|es|mal/u,
 

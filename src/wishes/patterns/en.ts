@@ -77,6 +77,8 @@ export const en = {
   spentAt: /in|at/u,
   of: /of/u,
   and: /and/u,
+  // It goes on from “Remind me to …”.
+  andToDo: /(?:and|also|plus)(?: also)?(?= to )/u,
   besideCount:
     /think|guess|believe|already|night|i|i've|i'm|just|did|had|been|for|of|to|the|was|off|from|up|out|also|today|yesterday|please|times|last|myself|that|done|made|get|got|it|and|ago|put|a|my/u,
 

@@ -58,6 +58,7 @@ export const es: Patterns = {
   spentOn: /en|de|por|para/u,
   of: /de/u,
   and: /y/u,
+  andToDo: /y(?: también)?(?= (?:de )?\p{L}+[aeiáéí]r(?:l[aoe]s?)?(?!\p{L}))/u,
   besideCount: /creo|ya|he|yo|me|en|del?|con|ayer|hoy|la|los|las|hecho/u,
 
   asksOfLog: /cu[aá]nt[oa]s?|cuándo fue la última vez|qué gasté|qué distancia/u,

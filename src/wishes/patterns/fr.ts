@@ -59,6 +59,7 @@ export const fr: Patterns = {
   spentAt: /sur|chez/u,
   of: /de/u,
   and: /et/u,
+  andToDo: /et(?: aussi)?(?= (?:de |d['’]))/u,
   besideCount: /crois|déjà|pense|j'ai|je|suis|pour|hier|sur|fait|mis|mettre/u,
 
   asksOfLog: /combien|quelle distance|(?:quand|qu')\s?est-ce que j'ai/u,

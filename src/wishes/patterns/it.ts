@@ -55,6 +55,7 @@ export const it: Patterns = {
   spentOn: /per|di/u,
   of: /di/u,
   and: /e/u,
+  andToDo: /e(?: anche)?(?= di )/u,
   besideCount: /credo|già|penso|ho|per|ieri/u,
 
   asksOfLog: /quant[oiae]/u,

@@ -34,6 +34,7 @@ export const others: Patterns = {
   justThat: /o tym|om det|daaraan|eraan|hieraan/u,
 
   andElsewhere: /en|och|og/u,
+  andToDo: /en(?= (?:ook )?om )/u,
 
   theReminders: /herinneringen?|przypomnieni[ae]|påminnelser(?:na)?|hatırlatıcı(?:lar)?|напоминания|알림/u,
 

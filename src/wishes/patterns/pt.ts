@@ -58,6 +58,7 @@ export const pt: Patterns = {
   spentAt: /com/u,
   of: /de/u,
   and: /e/u,
+  andToDo: /e(?: também)?(?= (?:de )?\p{L}+[aei]r(?:-?l?[ao]s?)?(?!\p{L}))/u,
   besideCount: /acho|já|penso|eu|ontem|com/u,
 
   asksOfLog: /quant[oa]s?/u,
