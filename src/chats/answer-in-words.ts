@@ -1,5 +1,4 @@
-import { answerElsewhere } from '#chats/ask-elsewhere'
-import { asksIn, cardOf, isAsking, resolveAsk74 } from '#chats/ask-once'
+import { answerLater, asksIn, cardOf, isAsking, resolveAsk74 } from '#chats/ask-once'
 import { lastSaid } from '#chats/messages/latest-answer'
 import type { ConfirmCard } from '#chats/messages/message-fields'
 import { writtenSince } from '#chats/writing/composer'
@@ -16,12 +15,17 @@ const shortestRead = 1000
  * where several wait. Thanks press nothing, and the question stays. So it does for a yes that was begun before it stood there.
  */
 export async function answerInWords(chatId: string, text: string): Promise<boolean | 'thanks' | 'unread'> {
-  const [found, ...others] = asksIn(chatId)
+  const all = asksIn(chatId)
+  const [found, ...others] = all
   const last = lastSaid(state.chats[chatId])?.confirm74
   // Another tab may wait for it.
   const card = found ? cardOf(found[1].chat, found[0]) : last?.resolved === '' ? last : undefined
   if (!card) return false
   if (saysThanksAlone(text)) return 'thanks'
+  // Of a letter, "remind me, and put it on my list" has a card for each.
+  const areToKeep = others.length > 0 && all.every(([id, { chat }]) => cardOf(chat, id)?.kind === 'keep-read')
+  const toAll = !areToKeep ? '' : saysYes(text) ? 'yes' : saysNo(text) ? 'no' : ''
+  if (toAll) return all.map(([id]) => resolveAsk74(id, toAll)).every(Boolean)
   if (others.length > 0 || last !== card) return false
   // It is said to the task that asks, and not to its question alone.
   if (card.kind === 'browser-step' && late.taskAtWork?.(chatId) && saysStop(text)) return false
@@ -30,7 +34,7 @@ export async function answerInWords(chatId: string, text: string): Promise<boole
   // Where there are more, the second may still be the one plain no.
   const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
   const answer = (choice: string) =>
-    found ? resolveAsk74(card.id, choice) : answerElsewhere({ id: card.id, choice, fields: {} })
+    found ? resolveAsk74(card.id, choice) : answerLater({ id: card.id, choice, fields: {} }, state.chats[chatId]!)
   const things = buttons.filter(isThing)
   const place = placeNamed(
     things.map(({ label }) => label),

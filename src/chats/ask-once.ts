@@ -1,4 +1,4 @@
-import { hearAnswers } from '#chats/ask-elsewhere'
+import { answerElsewhere, hearAnswers } from '#chats/ask-elsewhere'
 import { answeredNow, messageKey } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import type { ConfirmCard } from '#chats/messages/message-fields'
@@ -7,7 +7,7 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
-import type { Approval, Chat } from '#core/records'
+import type { Approval, Chat, Message } from '#core/records'
 import { isAnswering, newestGeneration } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -28,6 +28,8 @@ interface Ask {
   of?: string
   /** What it is about, as somebody sees it. Empty where nothing can be seen. It may come after the words. */
   picture?: Promise<string>
+  /** What a yes does also later, when nobody waits for it any more: whoever goes on first finds the card as it was. */
+  toKeep?: Message['toKeep']
 }
 
 export interface EditableAsk extends Ask {
@@ -66,7 +68,7 @@ export const ASK_EXPIRY_MS125 = 600_000
 export function askOnce74(chat: Chat | null, ask: EditableAsk): Promise<Answer>
 export function askOnce74(chat: Chat | null, ask?: Ask): Promise<string | null>
 export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAsk> = {}): Promise<Answer> {
-  const { kind = '', text = '', buttons = [], editable = [], outsideText, of, picture } = ask
+  const { kind = '', text = '', buttons = [], editable = [], outsideText, of, picture, toKeep } = ask
   const card: ConfirmCard = {
     id: newId('ask74_'),
     kind,
@@ -86,7 +88,8 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
     showBeside(card.id, one)
     if (chat && waiting.has(card.id)) save(chat)
   })
-  const post = async () => chat && postAssistant20(chat, text, { confirm74: card, ...(outsideText && { outsideText }) })
+  const beside = { confirm74: card, ...(outsideText && { outsideText }), ...(toKeep && { toKeep }) }
+  const post = async () => chat && postAssistant20(chat, text, beside)
   // Where nothing is asked, nothing is allowed.
   if (!(await guard('Asking in a chat', post, null)) || !chat) return 'deny'
   const approval = guard('Noting a question', () => note(chat, card, text), undefined)
@@ -187,14 +190,16 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
   waiting.delete(id)
   takeAway(id)
   unmark(ask)
-  const card = cardOf(chat, id)
+  const message = messageOf(chat, id)
+  const card = message?.confirm74
   const { editable = [], buttons = [] } = card ?? {}
   if (hasExpired(ask)) {
-    if (card) card.resolved = 'expired'
+    expire(message)
     save(chat)
     answer('expired')
-    return true
+    return !message?.toKeep
   }
+  delete message?.toKeep
   const asked = editable.filter(({ fixed }) => !fixed)
   const fields = Object.fromEntries(
     asked.map(({ id, value = '', multiline }) => {
@@ -216,16 +221,27 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
   return true
 }
 
-/** The user has gone on: a new message or a Stop takes back every question of the chat, or those of one message's work. */
-export function cancelPendingAsks74(chatId: string, of?: string): void {
+/** Nobody waits for it here any more. Another tab may, and what was only to be kept is kept at any time. */
+export async function answerLater(answer: Edited & { id: string }, chat: Chat): Promise<boolean> {
+  if (await answerElsewhere(answer)) return true
+  const message = messageOf(chat, answer.id)
+  return message?.toKeep !== undefined && (await late.keepShown?.(chat, message, answer)) === true
+}
+
+/**
+ * The user has gone on: a new message or a Stop takes back every question of the chat, or those of one message's work. What can be kept later stays, unless
+ * they have stopped it.
+ */
+export function cancelPendingAsks74(chatId: string, of?: string, isStopped: boolean = false): void {
   const asks = Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && (!of || ask.of === of))
   for (const [id, ask] of asks) {
     const { chat, approvalId, answer } = ask
     waiting.delete(id)
     takeAway(id)
     unmark(ask)
-    const card = cardOf(chat, id)
-    if (card) card.resolved = 'expired'
+    const message = messageOf(chat, id)
+    if (isStopped) delete message?.toKeep
+    expire(message)
     if (approvalId) {
       state.approvals105.list = state.approvals105.list.filter((one) => one.id !== approvalId)
       late.dropResolver105?.(approvalId)
@@ -235,7 +251,14 @@ export function cancelPendingAsks74(chatId: string, of?: string): void {
   if (asks[0]) save(asks[0][1].chat)
 }
 
+function expire(message: Message | undefined): void {
+  if (message?.confirm74 && !message.toKeep) message.confirm74.resolved = 'expired'
+}
+
 /** Looked up each time: a change in another tab puts copies in the place of a chat's messages. */
+const messageOf = (chat: Chat, id: string): Message | undefined =>
+  chat.messages.findLast(({ confirm74 }) => confirm74?.id === id)
+
 export function cardOf(chat: Chat, id: string): ConfirmCard | undefined {
-  return chat.messages.findLast(({ confirm74 }) => confirm74?.id === id)?.confirm74
+  return messageOf(chat, id)?.confirm74
 }

@@ -36,6 +36,7 @@ const turn = {
     'pushRegisterApproval153',
   ),
   ...onFirstCall(() => import('#turn/others/data-in-texts'), 'otherOnPage'),
+  ...onFirstCall(() => import('#turn/others/keep-later'), 'keepShown'),
   ...onFirstCall(() => import('#turn/sending/from-extension'), 'sendPanelText78'),
   ...onFirstCall(() => import('#turn/orders/beside-answer'), 'besideAnswer', 'lookAtAnswer'),
 }

@@ -30,7 +30,7 @@ export function stopTurn(id: string): void {
   const stopped = newestGeneration(id)?.messageId20
   const steps: [string, () => void][] = [
     ['Stopping a turn', () => genStop(id)],
-    ['Ending open questions', () => cancelPendingAsks74(id)],
+    ['Ending open questions', () => cancelPendingAsks74(id, undefined, true)],
     ['Settling a stopped turn', () => stopTurnCleanup81(id, stopped)],
   ]
   for (const [name, step] of steps) guard(name, step, undefined)

@@ -1,5 +1,4 @@
-import { answerElsewhere } from '#chats/ask-elsewhere'
-import { resolveAsk74 } from '#chats/ask-once'
+import { answerLater, resolveAsk74 } from '#chats/ask-once'
 import { findPicture } from '#chats/messages/media-controls'
 import { hiddenPassword } from '#chats/messages/message-cards'
 import { lookOffline } from '#chats/messages/offline-picture'
@@ -135,7 +134,7 @@ async function confirm({ value, element, message, chat }: Press): Promise<void> 
   for (const input of inputs) fields[input.dataset.confirm74Field!] = input.value
   const choice = element.dataset.choice74 ?? ''
   if (resolveAsk74(value, choice, fields) || !message.confirm74 || message.confirm74.resolved) return
-  if ((await answerElsewhere({ id: value, choice, fields })) || message.confirm74.resolved) return
+  if ((await answerLater({ id: value, choice, fields }, chat)) || message.confirm74.resolved) return
   message.confirm74.resolved = 'expired'
   save(chat)
 }

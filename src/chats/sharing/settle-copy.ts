@@ -93,7 +93,7 @@ const ofMessage: Brought<Message> = {
   ),
   ...all(
     'left',
-    'readSoFar, readByThen, queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34',
+    'toKeep, readSoFar, readByThen, queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34',
   ),
   // Nobody sees them: models read the one as words of their own, and "and in Vienna?" looks once more where the other says.
   ...all('known', 'ordered, lookedUp'),

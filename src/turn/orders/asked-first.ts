@@ -145,7 +145,10 @@ export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat
 /** Whoever has written on instead of answering wants nothing said of it any more. */
 export function isPassedBy({ messages }: Chat, message: Message | null | undefined): boolean {
   const since = message ? messages.slice(messages.indexOf(message) + 1) : []
-  return since.some(({ confirm74 }) => kindsOfAsk.includes(confirm74?.kind ?? '') && confirm74?.resolved === 'expired')
+  return since.some(
+    ({ confirm74, toKeep }) =>
+      kindsOfAsk.includes(confirm74?.kind ?? '') && (confirm74?.resolved === 'expired' || toKeep !== undefined),
+  )
 }
 const kindOfAsk = 'order-end'
 const kindsOfAsk = [kindOfAsk, 'which-line', 'keep-read']

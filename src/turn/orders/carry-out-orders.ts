@@ -47,7 +47,11 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   const context = { files, generation, background, fromUser, ...(read && { read }) }
   const left: { text: string; dispatch: Dispatch }[] = []
   let done: Dispatch = { handled: true }
-  for (const deed of eachOnce(paperFirst(deeds))) {
+  const all = eachOnce(paperFirst(deeds))
+  const toRead = all.filter((deed) => deed.isYetToRead && !isAfterAnswer(deed, deeds, turn.text))
+  let cards: readonly Promise<Understanding | null>[] | undefined
+  // Nothing waits until the user has read what else is to be kept, and of that each thing has its card at once.
+  for (const deed of [...all.filter((one) => !toRead.includes(one)), ...toRead]) {
     if (generation.stopped) break
     // The model that writes the file is at work first.
     const isAfterFile = isApp(deed) && left.some(({ dispatch }) => dispatch.makes)
@@ -61,7 +65,8 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       await postAssistant20(chat, memorySays(chat)('kept'))
       continue
     }
-    const shown = deed.isYetToRead ? await shownFirst(turn, deed.understanding, text) : null
+    if (deed.isYetToRead) cards ??= toRead.map(({ understanding, text }) => shownFirst(turn, understanding, text))
+    const shown = (await cards?.[toRead.indexOf(deed)]) ?? null
     if (deed.isYetToRead && !shown) continue
     const before = lastSaid(chat)
     const records = guard('Looking at the records', recordsNow, null)
@@ -73,7 +78,14 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const { body = '' } = understanding.mail ?? {}
     const tongue = toldTongue(body)
     const beware = tongue && tongue !== toldTongue(turn.text) ? await readFirst(turn, body) : ''
-    const wanted = { ...context, isWanted: block !== undefined, ...(heard && { heard }), ...(beware && { beware }) }
+    const unread = (text: string, beside = '') => strangeIn(turn, text, beside)
+    const wanted = {
+      ...context,
+      unread,
+      isWanted: block !== undefined,
+      ...(heard && { heard }),
+      ...(beware && { beware }),
+    }
     const dispatch = await applyUnderstanding20(text, chat, { understanding }, wanted)
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
@@ -106,6 +118,9 @@ async function noteOn(line: Message, { understanding, changes, block }: Deed, tu
 
 const readFirst = async (turn: PreparedTurn, body: string) =>
   (await import('#turn/others/told-in-other-tongue')).readBeforeSent(turn, body)
+
+const strangeIn = async (turn: PreparedTurn, text: string, beside: string) =>
+  (await import('#turn/others/data-unread')).unreadIn(text, beside, turn)
 
 /** What the user keeps, where an order only shows it. */
 const ofRecords: readonly Intent[] = ['note_action', 'meeting_action', 'goal_action', 'idea_action', 'tracked_action']

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import '#understand/offers'
-import { cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
+import { answerLater, cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
 import { noteBrought } from '#chats/writing/composer'
 import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
@@ -77,6 +77,33 @@ test('whoever stops there sees nothing of how it was ordered', async () => {
       .join('\n'),
   ).not.toContain('Wake up')
   expect(kept()).toEqual([])
+})
+
+test('whoever asks something else first keeps each of them later, as they have put it right there', async () => {
+  const ask = async ([first, own]: readonly [string, string], text: string) => {
+    around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : asBlock(first)))
+    around.models.when(isWrittenAnew, asBlock(own))
+    const turn = around.say(text, openChat()!.id)
+    await vi.waitUntil(() => openChat()!.messages.at(-1)!.content === text)
+    const card = await vi.waitUntil(() => openChat()!.messages.at(-1)!.confirm74)
+    return { turn, card }
+  }
+  const waking = await ask(wake, 'wake me at 5 that day')
+  waking.card.editable![0]!.value = 'on Friday at 5:30 AM'
+  const listing = await ask(list, 'add what to bring to my shopping list')
+  await waking.turn
+  around.models.when(isWrittenAnew, 'none')
+  around.models.when(isAnswering, 'At nine.')
+  await around.say('When does the pool open?', openChat()!.id)
+  await listing.turn
+  // As after a reload.
+  openChat()!.messages = structuredClone(openChat()!.messages)
+  expect(kept()).toEqual([])
+  const press = ({ id }: { id: string }, choice: string) => answerLater({ id, choice, fields: {} }, openChat()!)
+  expect(await press(listing.card, 'yes')).toBe(true)
+  expect(kept()).toEqual(['- 8 euros (from a pasted text)\n- a torch'])
+  expect([await press(waking.card, 'yes'), await press(waking.card, 'yes')]).toEqual([true, false])
+  expect(kept()).toContainEqual('2026-11-06T05:30 Wake up (read before: what you have pasted)')
 })
 
 test('what the user doesn’t want so is not kept', async () => {

@@ -46,12 +46,14 @@ export function isYetToRead({ wish, found, open, first }: Anew, turn: PreparedTu
   const { chat, generation } = turn
   const own = turn.message ? wordsOfUser([turn.message]).join('\n') : ''
   const isTimeOf = (name: string) => name === 'time' || name === 'until'
+  const isSeen = generation.timesSeen?.includes(found.time ?? '') === true
   const isTimeRead = (name: string) =>
     isTimeOf(name) &&
+    !isSeen &&
     Boolean(found[name]) &&
     !isMomentSaid(found[name] ?? '', own, name === 'until') &&
     !isOnlySpan(found[name] ?? '', answerRead(chat))
-  if (isOtherSeries || wish.name === 'track' || gaps.some(isTimeRead)) return true
+  if ((isOtherSeries && !isSeen) || wish.name === 'track' || gaps.some(isTimeRead)) return true
   const bare = (text: string) =>
     folded(withoutMarks(text.replace(placeBehind, '')))
       .replace(/[\s.]+/g, ' ')
@@ -93,6 +95,21 @@ const keeping: Readonly<Record<string, (found: Found) => boolean>> = {
   planned: ({ way = '' }) => way.startsWith('move'),
 }
 
+/** What an order would keep, as its card has it. */
+export interface ToKeep {
+  order: Understanding
+  /** The part of the message that has ordered it. */
+  clause: string
+  what: string
+  when?: string
+}
+declare module '#core/records' {
+  interface Message {
+    /** Nothing of it is kept before a yes, which may come days later. */
+    toKeep?: ToKeep
+  }
+}
+
 interface Shown {
   kind: 'reminder' | 'moved' | 'list' | 'log' | 'other'
   /** Which list it is, or what is counted. */
@@ -117,10 +134,12 @@ export async function shownFirst(
   const { kind, name = '' } = shown
   const [what, note] = withoutNote(asSeen(shown.what), words('read.before', { places: '' }).trim())
   const when = shown.when === undefined ? undefined : asSeen(shown.when)
+  const toKeep: ToKeep = { order: meant, clause, what, ...(when !== undefined && { when }) }
   const answer = await askOnce74(chat, {
     kind: 'keep-read',
     text: words('shown.ask', { kind, name }),
     outsideText: true,
+    toKeep,
     editable: [
       ...(when === undefined ? [] : [{ id: 'when', label: words('shown.when'), value: when }]),
       {
@@ -142,9 +161,16 @@ export async function shownFirst(
     if (typeof answer !== 'string' && answer?.choice === 'no') await postAssistant20(chat, words('given.left'))
     return null
   }
-  const { what: text = what, when: then = when } = answer.fields
-  if (text === what && then === when) return meant
-  return { ...meant, isExact: true, ...shown.mended(text === what ? shown.what : text, then === when ? null : then!) }
+  return asPutRight(toKeep, answer.fields)
+}
+
+/** The order, with what the user has changed on its card. */
+export function asPutRight({ order, clause, what, when }: ToKeep, fields: Record<string, string>): Understanding {
+  const { what: text = what, when: then = when } = fields
+  const shown = text === what && then === when ? null : shownBy[order.intent]?.(order, clause)
+  return shown
+    ? { ...order, isExact: true, ...shown.mended(text === what ? shown.what : text, then === when ? null : then!) }
+    : order
 }
 
 /** “Wake up (read before: a mail)”: the user has asked to be woken, and puts right nothing but that. */
