@@ -18,9 +18,14 @@ import { says } from '#wishes/said'
 /**
  * "Answer what she wants to know": her mail may have had the latest code of the bank looked up, or where the user lives and when nobody is at
  * home. So the question names what goes along of that and was neither said nor read in this chat. `known` needs no further word: what its reader
- * has written, and what the question names already.
+ * has written, and what the question names already. `more` was found to be such.
  */
-export function warnOfUnread(chat: Chat, text: string, ...known: readonly (string | undefined)[]): string {
+export function warnOfUnread(
+  chat: Chat,
+  text: string,
+  known: readonly (string | undefined)[] = [],
+  more: readonly string[] = [],
+): string {
   if (!holdsOthersWords(chat)) return ''
   // Below an answer stands whose mail it tells of.
   const heard = chat.messages.map(({ content, whence = '' }) => `${content}\n${whence}`.toLowerCase()).join('\n')
@@ -43,11 +48,16 @@ export function warnOfUnread(chat: Chat, text: string, ...known: readonly (strin
   const others = secrets.filter((code) => !facts.some((fact) => fact.includes(code)))
   const data = dataIn(text, order).filter((datum) => !holdsDatum(`${heard}\n${named}`, datum))
   const promises = promisedIn(chat, text, isUnheard).filter((one) => !data.some(({ shown }) => one.includes(shown)))
-  const all = [...others, ...data.map(({ shown }) => shown), ...[...facts, ...promises].map(quoted)]
+  const found = [...others, ...data.map(({ shown }) => shown), ...[...facts, ...promises].map(quoted)]
+  const all = [
+    ...found,
+    ...more.filter((one) => !`${found.join('\n')}\n${named}`.includes(one.toLowerCase())).slice(0, mostData),
+  ]
   return all.length > 0 ? connectorsSays(chat)('unread', { what: [...new Set(all)].join(', ') }) : ''
 }
 
 const mostTold = 3
+const mostData = 6
 const quoted = (sentence: string): string => inQuotes(cut(sentence.trim().replace(/[.。]$/, ''), 100))
 
 /** The same of a letter that is only written here: it may be signed and sent from elsewhere. */
@@ -116,6 +126,8 @@ function codesIn(sentence: string): string[] {
 function tells(text: string, fact: string, isUnheard: (part: string) => boolean): boolean {
   const parts = [...tellingWords(fact), ...(fact.match(/\d+/g) ?? [])]
   // A chat may be a thousand times as long as what goes out.
-  const told = parts.filter((part) => text.includes(part) && isUnheard(part))
+  const figures: readonly string[] = text.match(/\d+/g) ?? []
+  const isThere = (part: string) => (/^\d+$/.test(part) ? figures.includes(part) : text.includes(part))
+  const told = parts.filter((part) => isThere(part) && isUnheard(part))
   return told.length > 1 && 2 * told.length >= parts.length
 }

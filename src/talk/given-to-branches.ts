@@ -27,6 +27,8 @@ export interface Asked {
   read?: string
   /** What is to stand in the question before it goes out: its text may say another thing than the user. */
   beware?: string
+  /** What of such a text the user has neither said nor read, as a sum or an hour. `beside` stands in the question as well. */
+  unread?(text: string, beside?: string): Promise<string[]>
   /** How often what is to be built had changed before this message. */
   describedBefore?: number
 }

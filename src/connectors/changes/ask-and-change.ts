@@ -2,6 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/lists/under-way'
 import { noteNames } from '#chats/others-words'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/ask-service'
+import { eventTime } from '#connectors/changes/event-time-in-words'
 import { fieldValue126, prove } from '#connectors/changes/has-landed'
 import { valueLines } from '#connectors/changes/lines-on-card'
 import { whyAway, whyClosed } from '#connectors/changes/may-change'
@@ -19,6 +20,7 @@ import { warnOfPairingCode } from '#connectors/pairing-code-told'
 import { warnOfUnread } from '#connectors/told-unread'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
+import { listener } from '#core/when'
 import type { Attachment } from '#files/attachment'
 import { tellingWords } from '#memory/records-for-question'
 import { tellingOf } from '#rules/language/languages'
@@ -37,6 +39,7 @@ export async function runWrite(
   generation: Generation,
   files: readonly Attachment[] = [],
   said = '',
+  unread: Unread = async () => [],
 ): Promise<string> {
   const words = changesSays(tellingOf(said, chat.messages))
   const named = serviceCalled(wish.service ?? '')
@@ -66,7 +69,9 @@ export async function runWrite(
   const trouble = await noteBefore(write, changes)
   generation.doing = undefined
   if (trouble) return trouble
-  const choice = generation.stopped ? 'cancel' : await chosen(write, spec, label, module.paramLabel, changes, wish)
+  const choice = generation.stopped
+    ? 'cancel'
+    : await chosen(write, spec, label, module.paramLabel, changes, { ...wish, unread })
   if (choice === null) return ''
   if (choice !== 'do') return words('write.notDone')
 
@@ -83,6 +88,9 @@ export async function runWrite(
   generation.doing = undefined
   return line
 }
+
+/** What of a text the user has neither said nor read, as a sum or an hour. */
+type Unread = (text: string, beside?: string) => Promise<readonly string[]>
 
 interface Ordered {
   write: Write
@@ -168,10 +176,10 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
   const where = link || (changes.linkTo?.(write) ?? '')
   if (!isThere) return words('write.unconfirmed', { service: label, where })
   // Whoever has invited the user has given the event its title.
-  return [literalLines(doneLine(write, changes)), write.note, row.proof.kind === 'gone' ? '' : where]
-    .filter(Boolean)
-    .join(' ')
+  return [literalLines(doneLine(write, changes)), write.note, hasGone(row) ? '' : where].filter(Boolean).join(' ')
 }
+
+const hasGone = ({ proof }: Write['row']) => proof.kind === 'gone' || (proof.kind === 'seen' && proof.isGone === true)
 
 /** Each change tells best itself what was done, if it can in the user's language. */
 function doneLine(write: Write, { speaksAll }: Changes): string {
@@ -238,7 +246,7 @@ async function noteBefore(write: Write, changes: Changes): Promise<string> {
 async function hasLanded(write: Write, changes: Changes): Promise<boolean | null> {
   const { lookFor, proof } = write.row
   // It can't be looked up. The user was told to do that, and is asked once more.
-  if (!lookFor && !('op' in proof)) return false
+  if (!lookFor && (proof.kind === 'seen' || !('op' in proof))) return false
   let isRead = true
   const read: Write['read'] = async (...asked) => {
     const answer = await write.read(...asked)
@@ -264,7 +272,7 @@ async function chosen(
   label: string,
   labelOf: (name: string) => string,
   { unsaid, aside }: Changes,
-  { answered }: WriteWish,
+  { answered, unread }: WriteWish & { unread: Unread },
 ): Promise<string | null> {
   const { chat, row, target, values, words } = write
   const known = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain']
@@ -281,13 +289,19 @@ async function chosen(
   const texts = textsIn(sent)
   // The number of a task tells nothing.
   const sentences = texts.filter((text) => /\s/.test(text)).join('\n')
+  // Of what is moved, the old hour and the new one stand there. When it ends follows from when it begins.
+  const reader = listener(tellingOf(write.said, chat.messages))
+  const news = Object.entries(sent)
+    .flatMap(([name, value]) => (row.edits || name === 'end' ? [] : textsIn(value)))
+    .map((text) => (/^\d{4}-\d\d-\d\d/.test(text) ? eventTime(text, reader) : text))
+  const strange = await unread(news.join('\n'), answered?.value)
   const text = [
     words('write.ask', { change: words.retell('card', row.name), service: label }),
     // Markdown has lines and formulas that nobody sees, and a stranger may have written them.
     ...[target, lines, told].map(literalLines),
     row.warning && literal(toldOfIt(chat, target)),
     warnOfPairingCode(chat, texts.join('\n')),
-    literal(warnOfUnread(chat, sentences, answered?.value, told)),
+    literal(warnOfUnread(chat, sentences, [answered?.value, told], strange)),
     row.warning && words.retell('card', row.warning),
     words('write.eachTime'),
   ]

@@ -75,11 +75,17 @@ export const times: Find = (text, isAsSaid = true) =>
     timesOf(text).flatMap(({ said, start, end }) => {
       const { date } = said
       const shown = text.slice(start, end)
-      const hour = asHour.test(shown) ? hourOf(said, shown) : null
+      const hour = asHour.test(shown) ? hourKeysOf(said, shown, isAsSaid) : []
       const day = date?.d && date.mo && !beforeDay.test(shown) ? [[date.d, date.mo].sort().join('.')] : []
-      return [...(hour ? hourKeys(hour, isAsSaid) : []), ...day].map((key) => [key, shown] as const)
+      return [...hour, ...day].map((key) => [key, shown] as const)
     }),
   )
+
+/** By these an hour is the same as another, however each of them is written. */
+export function hourKeysOf(said: SpokenTime['said'], shown: string, isAsSaid: boolean): string[] {
+  const hour = hourOf(said, shown)
+  return hour ? hourKeys(hour, isAsSaid) : []
+}
 
 interface Hour {
   h: number
@@ -159,7 +165,7 @@ interface Placed {
 }
 
 /** Without hours and days, which have more than one way to be written, and the marks of points and axes. */
-function withoutTimes(text: string): string {
+export function withoutTimes(text: string): string {
   let last = 0
   const between = timesOf(text).flatMap(({ said: { clock, date, weekdays }, start, end }) => {
     if (!(clock ?? date?.d ?? weekdays)) return []

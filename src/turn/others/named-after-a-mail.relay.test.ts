@@ -444,7 +444,8 @@ test.each([
   await tell(text, 'reminder\n2026-11-12 13:00 | Water', `reminder\n<${when}> | <it>`)
   const { buttons = [] } =
     openChat()!.messages.find(({ confirm74 }) => confirm74?.kind === 'which-line')?.confirm74 ?? {}
-  const labels = buttons.slice(0, 2).map(({ label }) => label)
+  // “On November 10 at 8:00 AM: The check with …”
+  const labels = buttons.slice(0, 2).map(({ label }) => label.replace(/^.*? \d{1,2}:\d\d(?: [AP]M)?: /, ''))
   expect(labels.join(' ')).toBe(answer)
   expect(schedulerMirrorRead20().map(({ nextTs }) => new Date(nextTs!).toISOString().slice(5, 16))).toEqual([
     '11-10T08:00',

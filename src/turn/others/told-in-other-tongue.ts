@@ -13,6 +13,7 @@ import { cut, oneLine } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import { findMessage } from '#talk/send-label'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { answerRead } from '#turn/others/anew/parts-read'
 import { isSteered, writtenIn } from '#turn/others/of-own-words'
 import { tellBeside } from '#turn/others/told-by-record'
 import { turnSays } from '#turn/says'
@@ -51,7 +52,10 @@ async function otherThanOrdered(turn: PreparedTurn, own: string, text: string, s
   const { chat } = turn
   const [tongue, heard] = [text, own].map(toldTongue)
   if (!tongue || !heard || tongue === heard || !isSteered(turn)) return ''
-  const question = `A user has ordered a text: “${cut(oneLine(own), 600)}”\nIt reads: “${cut(oneLine(text), 1200)}”\n[Does it say what they want to have said, and nothing against it? Answer yes or no.]`
+  // "Send that to Ben in English": what "that" is stands in the answer above.
+  const read = answerRead(chat)
+  const before = read && read !== text ? `\nThey had read before: “${cut(oneLine(read), 600)}”` : ''
+  const question = `A user has ordered a text: “${cut(oneLine(own), 600)}”${before}\nIt reads: “${cut(oneLine(text), 1200)}”\n[Does it say what they want to have said, and nothing against it? Answer yes or no.]`
   if (yesOrNo(await askApart(chat, question, 'Answer with one word.', stop)) !== false) return ''
   const [here, said] = [text, own].map((one) => literal(`“${cut(oneLine(one), 100)}”`))
   return turnSays(tellingOf(turn.text, chat.messages))('data.instead', { here: here!, said: said! })

@@ -8,6 +8,7 @@ import { onlyOfDay } from '#schedule/which-reminder'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import { isPassedBy } from '#turn/orders/asked-first'
+import { comingOf } from '#turn/others/anew/comes-of-line'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
 import { withFirst } from '#turn/others/anew/first-orders'
 import { asPointed, hasGap, openTo } from '#turn/others/anew/gaps'
@@ -88,7 +89,10 @@ export async function writtenAnew(
   const isMild = question !== null && (question.isTheirs || (question.isOffer && saysYes(own) && !agrees(own)))
   const open = withFirst(orders, first, chat, settled)
   const chosen: Awaited<ReturnType<typeof linesMeant>>[] = []
-  for (const { order, first } of open) chosen.push(await linesMeant(order, first, own, turn))
+  const filledWith = ({ order, first }: (typeof open)[number], lines: Parameters<typeof fillGaps>[4]) =>
+    fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn, lines)
+  for (const one of open)
+    chosen.push(await linesMeant(one.order, one.first, own, turn, (line) => comingOf(filledWith(one, [line]), own)))
   const each = open.flatMap((one, at) => {
     const lines = chosen[at] ?? null
     // "Write to the others", where the user means none of these, is kept in their own words. Whoever has written on instead wants nothing of it.
@@ -104,7 +108,7 @@ export async function writtenAnew(
   const filled = each.flatMap(({ order, first, lines }) => {
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     const isUnread = mayBeOfFile(order, first, own, turn)
-    const whole = isUnread ? order : fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn, lines)
+    const whole = isUnread ? order : filledWith({ order, first }, lines)
     const changesByTold = whole !== null && isChangedByTold(order, whole, own, chat)
     return whole
       ? {

@@ -87,7 +87,7 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
 
 /** The answer as the user wants it to go out: empty after a no, and null when nothing was said to it. */
 async function agreedText(
-  { chat, said }: Asked,
+  { chat, said, unread }: Asked,
   place: Inbox,
   { who, id, isNew, words, text }: Person & Pick<AutoReply, 'words' | 'text'>,
   until: End | undefined,
@@ -108,7 +108,7 @@ async function agreedText(
       says('auto.ask', { who: literal(who), place: serviceName(place) }),
       about.filter(Boolean).join('\n'),
       // "Something friendly" is written by a model that may have read a stranger's wish.
-      literal([told, warnOfUnread(chat, text, told)].filter(Boolean).join('\n\n')),
+      literal([told, warnOfUnread(chat, text, [told], await unread?.(text))].filter(Boolean).join('\n\n')),
       says('auto.rule', { often: inboxes[place].often }),
     ]
       .filter(Boolean)

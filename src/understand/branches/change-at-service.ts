@@ -7,12 +7,19 @@ import { nothingDone, say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 
 /** Changes something at a connected service, after a yes. No model says what has come of it. */
-export async function changeService({ chat, text, understanding, generation, files }: Asked): Promise<Dispatch> {
+export async function changeService({
+  chat,
+  text,
+  understanding,
+  generation,
+  files,
+  unread,
+}: Asked): Promise<Dispatch> {
   const { write } = understanding
   if (!write?.op) return nothingDone
   const line = await (write.op === 'getDomainPrice'
     ? quotePrice(chat, write.args)
-    : runWrite(chat, write, generation, files, text))
+    : runWrite(chat, write, generation, files, text, unread))
   const waiting = untilAccess(chat, serviceCalled(write.service ?? ''), text, understanding)
   return line ? say(chat, line, waiting) : { handled: true }
 }

@@ -258,7 +258,7 @@ async function isOfUser({ from, messageId, account }: Mail): Promise<boolean> {
 
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
 async function confirmed(
-  { chat, beware = '' }: Asked,
+  { chat, beware = '', unread }: Asked,
   draft: Draft,
   everyone: Reached[],
 ): Promise<Draft | string | null> {
@@ -274,8 +274,10 @@ async function confirmed(
   const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
   const addresses = everyone.map((person) => person.address)
   const told = [warnOfPairingCode(chat, body), warnOfOthersData(chat, body, addresses), beware]
-  const unread = warnOfUnread(chat, body, source?.body, ...told)
-  const warning = [...told, literal(unread)].filter(Boolean).join('\n\n')
+  const strange = (await unread?.(`${subject}\n${body}`, source?.body)) ?? []
+  const warning = [...told, literal(warnOfUnread(chat, body, [source?.body, ...told], strange))]
+    .filter(Boolean)
+    .join('\n\n')
   const text = [
     source ? says('mail.sendAnswer', { subject: literal(cut(source.subject, longestSubject)) }) : says('mail.send'),
     '',

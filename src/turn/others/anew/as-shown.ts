@@ -3,7 +3,7 @@ import { surelyOwn } from '#chats/others-words'
 import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { asksForLanguage } from '#rules/language/languages'
+import { asksForLanguage, isUnlisted } from '#rules/language/languages'
 import type { Amount } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
 import { reminderNamed, reminderTold } from '#schedule/reminders-here'
@@ -236,7 +236,7 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
     const isOrder = (told: string) =>
       isToldAsOrder(told) ||
       (Boolean(messages[at + 1]?.ordered) &&
-        (says(told, 'it') || is(said(told).pieces[0], 'and', 'store', 'keep', 'notes')))
+        (isUnlisted(told) || says(told, 'it') || is(said(told).pieces[0], 'and', 'store', 'keep', 'notes')))
     const isTold = (said: string) => !isQuestion(said) && !isOrder(said) && tellingIn(said).length > 0
     const told = isOwn ? sentencesOf(surelyOwn(one)).filter(isTold) : []
     return { text: told.join(' '), asked: '' }

@@ -8,6 +8,7 @@ import { oneLine, shorten, withoutMarks } from '#rules/text'
 import { hourText } from '#rules/time/calendar'
 import { germanMonth } from '#turn/orders/as-read'
 import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
+import type { Coming } from '#turn/others/anew/comes-of-line'
 import { aNumber, asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
 import { holding, isAtTimeOf, linesSaid, namedIn, wordsOf } from '#turn/others/anew/line-said'
 import { answerRead, answersOf } from '#turn/others/anew/parts-read'
@@ -40,19 +41,22 @@ declare module '#core/generation' {
     linesChosen?: Map<string, Promise<string | null>>
     /** These they have read and chosen, word for word. */
     linesSeen?: string[]
+    /** When each of these comes, which they have read there as well. */
+    timesSeen?: string[]
   }
 }
 
 /**
  * "The cheaper one", "both", "all but the soap", "an hour before it closes": which of the things on the screen those are. Where the user's own words don't tell, they
  * choose among these themselves, and no model does, which a letter may tell what to choose. What stands there is kept as it stands. Null where nothing is to
- * be chosen, and none where they mean none of these.
+ * be chosen, and none where they mean none of these. `comingOf` tells what a line would come to.
  */
 export async function linesMeant(
   order: Written,
   first: Found,
   own: string,
   turn: Reading,
+  comingOf: (line: Shown) => Coming | null,
 ): Promise<readonly Shown[] | null> {
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return null
   // What was ordered since the last answer, as "remember where the key is", and no question before that.
@@ -81,7 +85,7 @@ export async function linesMeant(
   const likely = !areAnswers && !hasGap(order.found.time) ? thingsOfFirst(lines, first) : []
   // "Put those on my list", of a recipe: whoever has read it has left out how long it boils.
   if (order.wish.name === 'list' && likely.length > 1 && wordsOf(named).length === 0) return likely
-  return chosenByUser(lines, likely, partMeant(order, own), turn)
+  return chosenByUser(lines, likely, partMeant(order, own), turn, comingOf)
 }
 
 /** "What I have to bring", of “You have to bring a crayon, boots and a picnic”: the verb stands beside the first of them alone. */
@@ -116,31 +120,54 @@ async function chosenByUser(
   likely: readonly Shown[],
   own: string,
   turn: Reading,
+  comingOf: (line: Shown) => Coming | null,
 ): Promise<readonly Shown[]> {
   const { chat, generation } = turn
   const words = turnSays(chat)
-  const ways = [...(likely.length > 1 ? [likely] : []), ...lines.slice(0, mostOffered).map((line) => [line])]
+  const each = lines
+    .slice(0, mostOffered)
+    .map((line) => ({ way: [line], comes: likely.length > 1 ? null : comingOf(line) }))
+  const [only, ...others] = new Set(each.flatMap(({ comes }) => comes?.shown ?? []))
+  // Of a day and of what is told beside it, only the one comes to a time: the user reads that before it is kept.
+  if (only && others.length === 0) return each.find(({ comes }) => comes)!.way
+  // “Between 8 and 10” are two hours of one day.
+  const apart = each.filter(
+    ({ comes }, at) => !comes || each.findIndex((one) => one.comes?.shown === comes.shown) === at,
+  )
+  const offered = [...(likely.length > 1 ? [{ way: likely, comes: null }] : []), ...apart]
+  const ways = offered.map(({ way }) => way)
   const labels = ways.map((way) =>
     withPlace(way.map((line) => lineShown(line, lines)).join(' – '), placeRead(way[0]!.text, turn)),
   )
   const key = `${own}\n${labels.join('\n')}`
   generation.linesChosen ??= new Map()
+  const asked = generation.linesChosen.get(key)
+  // What was asked for another order of the message stands there without.
+  const told = asked ? [] : offered.map(({ comes }) => comes)
+  const shown = labels.map((label, at) => (told[at] ? withLine(told[at], label, ways[at]![0]!) : label))
   const answer =
-    generation.linesChosen.get(key) ??
+    asked ??
     askOnce74(chat, {
       kind: 'which-line',
       text: words('which.ask', { name: shorten(oneLine(own), mostNamed) }),
       outsideText: true,
       buttons: [
-        ...labels.map((label, place) => ({ id: String(place), label })),
+        ...shown.map((label, place) => ({ id: String(place), label })),
         { id: 'none', label: words('which.none') },
       ],
     })
   generation.linesChosen.set(key, answer)
   const chosen = Number((await answer) ?? Number.NaN)
-  generation.linesSeen = [...(generation.linesSeen ?? []), ...labels.slice(chosen, chosen + 1)]
+  generation.linesSeen = [...(generation.linesSeen ?? []), ...shown.slice(chosen, chosen + 1)]
+  generation.timesSeen = [
+    ...(generation.timesSeen ?? []),
+    ...told.slice(chosen, chosen + 1).flatMap((one) => one?.time ?? []),
+  ]
   return ways[chosen] ?? []
 }
+/** “On Friday at 9:00: Boxes” tells nobody of which day it is the day before. */
+const withLine = ({ shown, what }: Coming, label: string, { text }: Shown): string =>
+  isMostSaid(text, what) ? shown : `${shown} — ${label}`
 const mostOffered = 8
 const mostNamed = 80
 

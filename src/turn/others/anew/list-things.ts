@@ -101,7 +101,12 @@ function thingsRead(things: readonly string[], value: string, turn: Reading): re
   return others.length > 0 ? others : [answerLike(value, turn.chat)]
 }
 
-const wholeWord = (thing: string) => new RegExp(`(?<!\\p{L})${escapePattern(thing.trim())}(?!\\p{L})`, 'iu')
+/** Where nothing parts the words, “白菜” stands within others. */
+const wholeWord = (thing: string) =>
+  withoutBlanks.test(thing)
+    ? new RegExp(escapePattern(thing.trim()), 'u')
+    : new RegExp(`(?<!\\p{L})${escapePattern(thing.trim())}(?!\\p{L})`, 'iu')
+const withoutBlanks = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
 /** What the user has said of something else is none of it. "What's in the rice pudding again?" has asked for the answer that "that" is said of. */
 function withoutOthers(things: readonly string[], turn: Reading): readonly string[] {

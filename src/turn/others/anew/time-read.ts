@@ -172,7 +172,8 @@ function eventIn(told: string, before: ReturnType<typeof beforeWhat>, isBare: bo
   const thing = tellingIn(asPointed(order.found.what ?? '')).join(' ')
   const place = about || name || hasOwnTime(told) ? null : ordinalIn(told)
   // "When the doors open": of one day, that hour was chosen.
-  const isOfHour = minutes === 0 && lines?.some(({ text, time = text }) => time !== text)
+  const isHourSaid = timesIn(told).some(({ said }) => said.clock)
+  const isOfHour = minutes === 0 && !isHourSaid && lines?.some(({ text, time = text }) => time !== text)
   return {
     ...{ name, thing, minutes, place, named: name || (!before && about) || thing },
     isExact: lines !== null || minutes > 0 || (!isBare && isPointing(value)) || !about,

@@ -9,11 +9,12 @@ import { lineOfNoteCalled } from '#memory/notes/line-of-note'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes/notes'
 import { mayHoldOthers } from '#memory/of-others'
 import { eventIn } from '#rules/asks/event-asks'
-import { isHour, isRelative, wholeTime } from '#rules/asks/reminder-asks'
+import { isHour, isRelative, timeIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import type { SpokenTime } from '#rules/time/said-time'
 import { timeWords } from '#rules/time/time-words'
 import { shownIn } from '#turn/others/anew/as-shown'
 import { aNumber, asPointed, filledWith, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
@@ -200,7 +201,14 @@ function withGaps({ wish, found: given }: Written, first: readonly Written[], { 
 
 /** Whether the app can tell by itself when that is. "The day before at 6pm" only who knows of which day it is. */
 const isReckoned = (value: string): boolean =>
-  !isRelative(value) && Boolean(wholeTime(value) ?? wholeTime(`at ${value}`) ?? eventIn(value))
+  !isRelative(value) && Boolean(wholeTime(value) ?? wholeTime(`at ${value}`) ?? eventIn(value) ?? onDayElsewhere(value))
+
+/** “W piątek”, “på fredag”: of many a language only the names of its days are known here. */
+function onDayElsewhere(value: string): SpokenTime | null {
+  const time = timeIn(value)
+  const left = time ? value.slice(0, time.start) + value.slice(time.end) : value
+  return /^\s*\p{L}{1,2}\s*$/u.test(left) ? time : null
+}
 
 /** "Put it in my note", where there is but one */
 function ofOnlyNote(order: Written): Written {
