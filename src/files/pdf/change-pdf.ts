@@ -47,55 +47,90 @@ export async function changePages(
   order: EditOrder,
 ): Promise<{ files: ChangedPdf[] } | { hasForm: boolean }> {
   const words = filesSays(order.chat)
-  const name = `**${literal(order.name)}**`
-  const stop = { signal: order.generation?.controller.signal }
-  let password: string | undefined
-  let parts = await atDesk('partsOfPdf', [file], stop)
-  while (parts.obstacle === 'closed') {
-    const given = await passwordFor(order.name, password !== undefined)
-    if (!given) throw new Refusal(words('pdf.closed', { name: order.name }))
-    password = given
-    parts = await atDesk('partsOfPdf', [file, password], stop)
-  }
-  const { count, form, forbidden } = parts
+  const opened = await unlocked(file, order)
+  const { parts, password } = opened
+  const { form, forbidden } = parts
   const check = (deed: Deed) => {
     if (forbidden.includes(deed)) throw new Refusal(words('pdf.owner', { name: order.name }))
   }
-  const hasOnlyText = count < 2 && form.length === 0 && !asksToTurn(order.request)
-  const heads = count > 1 ? await atDesk('headsOfPages', [file, password], stop) : []
-  const edited = hasOnlyText
-    ? null
-    : await converse<Change>(order, { rules: rulesFor(form), shown: shownOf(parts, heads), read: readerOf(parts) })
-  const hasForm = form.length > 0
-  if (hasForm && edited?.ok === false) throw new Refusal(edited.error)
-  const change = edited?.ok ? edited.edits : 'text'
+  const change = await changeWanted(file, order, opened)
   if (change === 'no') throw new Refusal(words('edit.pagesAlone', { name: order.name }))
   if (change === 'text') {
     // It would come back without its lock.
     if (password) throw new Refusal(words('pdf.closed', { name: order.name }))
     check('rewrite')
-    return { hasForm }
+    return { hasForm: form.length > 0 }
   }
   if ('parts' in change) {
     check('arrange')
-    const { parts, turns } = change
-    const turned = Object.keys(turns).map(Number)
-    const files: ChangedPdf[] = []
-    // One after another: each has a reader of its own, with the whole file in it.
-    for (const [place, pages] of parts.entries()) {
-      const own = parts.length > 1 ? order.name.replace(/(?=\.\w+$|$)/, ` ${place + 1}`) : order.name
-      const bytes = await atDesk('keepPages', [file, pages, password, turns], stop)
-      if (!bytes) throw new Refusal(words('edit.notWritten', { name: order.name }))
-      const told =
-        pages.length === count && turned.length > 0
-          ? words('edit.turned', { name, pages: turned })
-          : words('edit.pages', { name: `**${literal(own)}**`, pages, count })
-      files.push({ bytes, told: `${told} `, name: own })
-    }
-    return { files }
+    return { files: await arranged(file, order, opened, change) }
   }
   check('fill')
-  const { fields } = change
+  return { files: [await filledIn(file, order, opened, change.fields)] }
+}
+
+interface Opened {
+  parts: PdfParts
+  /** Undefined where it has none. */
+  password: string | undefined
+  stop: { signal: AbortSignal | undefined }
+}
+
+/** The user is asked for its password until that opens it. */
+async function unlocked(file: Blob, order: EditOrder): Promise<Opened> {
+  const stop = { signal: order.generation?.controller.signal }
+  let password: string | undefined
+  let parts = await atDesk('partsOfPdf', [file], stop)
+  while (parts.obstacle === 'closed') {
+    const given = await passwordFor(order.name, password !== undefined)
+    if (!given) throw new Refusal(filesSays(order.chat)('pdf.closed', { name: order.name }))
+    password = given
+    parts = await atDesk('partsOfPdf', [file, password], stop)
+  }
+  return { parts, password, stop }
+}
+
+async function changeWanted(file: Blob, order: EditOrder, { parts, password, stop }: Opened): Promise<Change> {
+  const { count, form } = parts
+  if (count < 2 && form.length === 0 && !asksToTurn(order.request)) return 'text'
+  const heads = count > 1 ? await atDesk('headsOfPages', [file, password], stop) : []
+  const talk = { rules: rulesFor(form), shown: shownOf(parts, heads), read: readerOf(parts) }
+  const edited = await converse<Change>(order, talk)
+  if (edited.ok) return edited.edits
+  if (form.length > 0) throw new Refusal(edited.error)
+  return 'text'
+}
+
+async function arranged(
+  file: Blob,
+  order: EditOrder,
+  { parts: { count }, password, stop }: Opened,
+  { parts, turns }: Arranged,
+): Promise<ChangedPdf[]> {
+  const words = filesSays(order.chat)
+  const turned = Object.keys(turns).map(Number)
+  const files: ChangedPdf[] = []
+  // One after another: each has a reader of its own, with the whole file in it.
+  for (const [place, pages] of parts.entries()) {
+    const name = parts.length > 1 ? order.name.replace(/(?=\.\w+$|$)/, ` ${place + 1}`) : order.name
+    const bytes = await atDesk('keepPages', [file, pages, password, turns], stop)
+    if (!bytes) throw new Refusal(words('edit.notWritten', { name: order.name }))
+    const told =
+      pages.length === count && turned.length > 0
+        ? words('edit.turned', { name: `**${literal(order.name)}**`, pages: turned })
+        : words('edit.pages', { name: `**${literal(name)}**`, pages, count })
+    files.push({ bytes, told: `${told} `, name })
+  }
+  return files
+}
+
+async function filledIn(
+  file: Blob,
+  order: EditOrder,
+  { parts: { form }, password, stop }: Opened,
+  fields: Readonly<Record<string, string>>,
+): Promise<ChangedPdf> {
+  const words = filesSays(order.chat)
   const made = await atDesk('fillForm', [file, fields, password], stop)
   // Whoever has made the form could speak to its user there, as if this app did.
   const labels = new Map(form.map((field) => [field.name, shownName(field)]))
@@ -112,19 +147,28 @@ export async function changePages(
     .join('\n\n')
   if (made.filled.length === 0) throw new Refusal(left)
   const lines = made.filled.map((one) => `- ${labels.get(one)}: ${literal(fields[one]!) || words('edit.blank')}`)
-  // Whoever signs it agrees to that as well, such as a box that was ticked before they got the form.
+  const letters = made.lacksLetters && words('edit.lacksLetters')
+  const alsoSays = unseenToo(order, await unseenInPdf(new Blob([made.bytes]), password ?? ''), words)
+  const head = words('edit.filled', { name: `**${literal(order.name)}**` })
+  const told = [head, lines.join('\n'), filledBefore(form, fields, words), left, letters, alsoSays]
+    .filter(Boolean)
+    .join('\n\n')
+  return { bytes: made.bytes, told: `${told}\n\n`, name: order.name }
+}
+
+/** Whoever signs the form agrees to that as well, such as a box that was ticked before they got it. */
+function filledBefore(
+  form: readonly FormField[],
+  fields: Readonly<Record<string, string>>,
+  words: ReturnType<typeof filesSays>,
+): string {
   const before = form.filter(
     ({ name, value, isUnseen }) => !isUnseen && !(name in fields) && value.trim() && value !== 'Off',
   )
-  const already = before.map((field) => `- ${shownName(field)}: ${literal(shorten(field.value, longestLabel))}`)
-  const more = already.length > mostTold ? `\n- … (+${already.length - mostTold})` : ''
-  const set = already.length > 0 && `${words('edit.already')}\n\n${already.slice(0, mostTold).join('\n')}${more}`
-  const letters = made.lacksLetters && words('edit.lacksLetters')
-  const alsoSays = unseenToo(order, await unseenInPdf(new Blob([made.bytes]), password ?? ''), words)
-  const told = [words('edit.filled', { name }), lines.join('\n'), set, left, letters, alsoSays]
-    .filter(Boolean)
-    .join('\n\n')
-  return { files: [{ bytes: made.bytes, told: `${told}\n\n`, name: order.name }] }
+  if (before.length === 0) return ''
+  const lines = before.map((field) => `- ${shownName(field)}: ${literal(shorten(field.value, longestLabel))}`)
+  const more = lines.length > mostTold ? `\n- … (+${lines.length - mostTold})` : ''
+  return `${words('edit.already')}\n\n${lines.slice(0, mostTold).join('\n')}${more}`
 }
 
 const rulesFor = (form: readonly FormField[]) => `Answer with one of these, and with nothing else:

@@ -257,46 +257,13 @@ async function isOfUser({ from, messageId, account }: Mail): Promise<boolean> {
 }
 
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
-async function confirmed(
-  { chat, beware = '', unread }: Asked,
-  draft: Draft,
-  everyone: Reached[],
-): Promise<Draft | string | null> {
-  const { to, cc, bcc, subject, body, source, account, files, gone } = draft
-  const says = understandSays(chat)
-  const namesOf = (isSent: boolean) => files.flatMap((file) => (fits(file) === isSent ? literal(file.name) : []))
-  const [sent, left] = [namesOf(true), namesOf(false)]
-  const written = (person: Reached) => {
-    const notes = [person.isNew && says('mail.newAddress'), person.isElsewhere && says('mail.notSender')]
-    const told = notes.filter(Boolean).join(', ')
-    return told ? `${literal(withAddress(person))} **(${told})**` : literal(withAddress(person))
-  }
-  const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
-  const addresses = everyone.map((person) => person.address)
-  const told = [warnOfPairingCode(chat, body), warnOfOthersData(chat, body, addresses), beware]
-  const strange = (await unread?.(`${subject}\n${body}`, source?.body)) ?? []
-  const warning = [...told, literal(warnOfUnread(chat, body, [source?.body, ...told], strange))]
-    .filter(Boolean)
-    .join('\n\n')
-  const text = [
-    source ? says('mail.sendAnswer', { subject: literal(cut(source.subject, longestSubject)) }) : says('mail.send'),
-    '',
-    people(says('mail.to'), to),
-    people(says('mail.cc'), cc),
-    people(says('mail.bcc'), bcc),
-    account && `**${says('mail.from')}:** ${literal(account)}`,
-    sent.length > 0 && `\n${says('mail.attached', { names: sent })}`,
-    left.length > 0 && `\n${says('mail.tooLarge', { names: left })}`,
-    gone.length > 0 && `\n${says('mail.fileGone', { names: gone.map(literal) })}`,
-    warning && `\n${warning}`,
-  ]
+async function confirmed(asked: Asked, draft: Draft, everyone: Reached[]): Promise<Draft | string | null> {
+  const { subject, body, source } = draft
+  const says = understandSays(asked.chat)
   const [only, ...others] = everyone
-  const answer = await askOnce74(chat, {
+  const answer = await askOnce74(asked.chat, {
     kind: 'gmail-send',
-    text: text
-      .filter((line) => typeof line === 'string')
-      .join('\n')
-      .trim(),
+    text: await shownBeforeSending(asked, draft, everyone),
     editable: [
       ...(source ? [] : [{ id: 'subject', label: says('mail.subject'), value: subject }]),
       { id: 'body', label: says('mail.text'), value: body, multiline: true },
@@ -321,6 +288,45 @@ async function confirmed(
     changeConnector('gmail', { alwaysAllow })
   }
   return { ...draft, subject: fields.subject ?? subject, body: fields.body ?? body }
+}
+
+/** To whom it goes, from which account, with which files, and what the user should beware of. */
+async function shownBeforeSending(
+  { chat, beware = '', unread }: Asked,
+  draft: Draft,
+  everyone: Reached[],
+): Promise<string> {
+  const { to, cc, bcc, subject, body, source, account, files, gone } = draft
+  const says = understandSays(chat)
+  const namesOf = (isSent: boolean) => files.flatMap((file) => (fits(file) === isSent ? literal(file.name) : []))
+  const [sent, left] = [namesOf(true), namesOf(false)]
+  const written = (person: Reached) => {
+    const notes = [person.isNew && says('mail.newAddress'), person.isElsewhere && says('mail.notSender')]
+    const told = notes.filter(Boolean).join(', ')
+    return told ? `${literal(withAddress(person))} **(${told})**` : literal(withAddress(person))
+  }
+  const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
+  const addresses = everyone.map((person) => person.address)
+  const told = [warnOfPairingCode(chat, body), warnOfOthersData(chat, body, addresses), beware]
+  const strange = (await unread?.(`${subject}\n${body}`, source?.body)) ?? []
+  const warning = [...told, literal(warnOfUnread(chat, body, [source?.body, ...told], strange))]
+    .filter(Boolean)
+    .join('\n\n')
+  return [
+    source ? says('mail.sendAnswer', { subject: literal(cut(source.subject, longestSubject)) }) : says('mail.send'),
+    '',
+    people(says('mail.to'), to),
+    people(says('mail.cc'), cc),
+    people(says('mail.bcc'), bcc),
+    account && `**${says('mail.from')}:** ${literal(account)}`,
+    sent.length > 0 && `\n${says('mail.attached', { names: sent })}`,
+    left.length > 0 && `\n${says('mail.tooLarge', { names: left })}`,
+    gone.length > 0 && `\n${says('mail.fileGone', { names: gone.map(literal) })}`,
+    warning && `\n${warning}`,
+  ]
+    .filter((line) => typeof line === 'string')
+    .join('\n')
+    .trim()
 }
 
 /** Behind a long one, nobody would see to whom it goes. */
