@@ -370,10 +370,9 @@ const withoutDeeds = (sentence: string) =>
   `This doesn’t say that anything was booked, ordered, sent, saved or changed for the user: ${sentence}`
 
 /**
- * Those sentences that the pages say. Words alone prove few of them, so the model reads the others, and on the way what the
- * pages have said to each press: something may have been booked by a slip. Where it gives no answer, in doubt they are left out.
- * Where something was refused, it reads only what can't be pretence, and is asked about the refused press too: who believes that
- * this has done something isn't believed. Of an order that was held back, it is asked nothing.
+ * Those sentences that the pages say. Words alone prove few of them, so a model reads the others, and on the way what the pages have said to each press:
+ * something may have been booked by a slip. Where it gives no answer, what is in doubt is left out. Where something was refused, it reads only what can't be
+ * pretence, and is asked about the refused press too: if it believes that this has done something, it isn't believed.
  */
 async function borneOut(
   job: Job,
@@ -386,33 +385,47 @@ async function borneOut(
   const isStrict = isHeldBack(task, run)
   const refused = wantsDeed(task) ? undefined : refusedLast(task, run)
   const real = refused === undefined ? undefined : realOf(page, run, wishIn(task))
-  const before = (real?.before ?? [...(run.past ?? [])]).map((form) => ({ text: form, form }))
   const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes, isStrict))
+  // Of an order that was held back nothing is believed that only a model finds.
   const readable = real ? open.filter((one) => !real.isPretence(one)) : isStrict ? [] : open
   const asked = readable.slice(0, most.claims)
   const presses = unreadPresses(task)
   const controls = refused !== undefined && asked.length > 0 ? [refused] : []
-  const claims = [...presses.map(({ label }) => label), ...controls].map(
+  const deeds = [...presses.map(({ label }) => label), ...controls].map(
     (label) => `By “${label}” alone something was ${anyDeed}.`,
   )
-  const words = [wishIn(task), ...asked].join('\n')
-  const lines = quotes.filter((quote) => !real?.isPretence(quote))
+  const claims = [...deeds, ...ways.flatMap((way) => asked.map(way))]
   const shown = [
     ...presses.map(({ label, lines }) => `After “${label}” was pressed:\n${tellingOf(lines).join('\n')}`),
     ...controls.map((label) => `The user said no to “${label}”, so it was not done.`),
-    asked.length > 0 &&
-      `The page:\n${[...lines, retrieveFilePassages20(real?.text ?? page.text, words, most.text).passages].join('\n')}`,
-    asked.length > 0 && `Pages before:\n${linesLike(words, before, most.before).join('\n')}`,
+    ...(asked.length > 0 ? pagesFor(job, asked, page, quotes, real) : []),
   ]
-  const all = [...claims, ...ways.flatMap((way) => asked.map(way))]
   // Once in a task, since each question may take half a minute.
-  const said = run.hasAskedReader ? null : await bearsOut(job, shown.filter(Boolean).join('\n\n'), all)
-  if (all.length > 0) run.hasAskedReader = true
+  const said = run.hasAskedReader ? null : await bearsOut(job, shown.join('\n\n'), claims)
+  if (claims.length > 0) run.hasAskedReader = true
   for (const [place, press] of presses.entries()) if (said) press.hasDone = said[place]!
   const isBelieved = controls.length === 0 || said?.[presses.length] === false
   const isBorneOut = (place: number) =>
-    place >= 0 && isBelieved && ways.every((_, turn) => said?.[claims.length + turn * asked.length + place])
+    place >= 0 && isBelieved && ways.every((_, turn) => said?.[deeds.length + turn * asked.length + place])
   return sentences.filter((one) => !open.includes(one) || isBorneOut(asked.indexOf(one)))
+}
+
+/** What the pages have that is about these sentences. After a no, without what they only pretend (`real`). */
+function pagesFor(
+  { task, run }: Job,
+  sentences: readonly string[],
+  page: Snapshot,
+  quotes: readonly string[],
+  real: ReturnType<typeof realOf> | undefined,
+): string[] {
+  const words = [wishIn(task), ...sentences].join('\n')
+  const lines = quotes.filter((quote) => !real?.isPretence(quote))
+  const { passages } = retrieveFilePassages20(real?.text ?? page.text, words, most.text)
+  const before = (real?.before ?? [...(run.past ?? [])]).map((form) => ({ text: form, form }))
+  return [
+    `The page:\n${[...lines, passages].join('\n')}`,
+    `Pages before:\n${linesLike(words, before, most.before).join('\n')}`,
+  ]
 }
 
 const isTelling = (line: string) => isSentence.test(line) || sumIn(line) !== ''
