@@ -1,6 +1,16 @@
 import { lvAct102 } from '#browser/run/act'
 import { isOnlyPart } from '#browser/run/also-agreed'
-import { answerFrom, isSecond, saysNeither } from '#browser/run/ask-model'
+import { isSecond } from '#browser/run/ask-model'
+import {
+  bySince,
+  byStaying,
+  byWhatIsLeft,
+  byWhatIsSaid,
+  byWhatItDoes,
+  findsHarmless,
+  leads,
+  questionAbout,
+} from '#browser/run/ask-what-it-does'
 import {
   doneBefore,
   hideCodes,
@@ -16,24 +26,19 @@ import { nearestFirst, piecesOf, saidIn, silentAmong, timeToRead } from '#browse
 import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
 import { isOneOrder, isTaken, plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
-import { userZone } from '#core/zone'
-import { clockTexts } from '#rules/answers/told-to-models'
 import { tellsDeed } from '#rules/pages/acting-links'
 import { isPlainOrder } from '#rules/pages/binding-labels'
-import { isNobody } from '#rules/pages/browser-profiles'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isLastChoice, namesDeed, speaksOfDeed } from '#rules/pages/deed-facts'
 import { searchField } from '#rules/pages/page-controls'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
-import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldThere } from '#rules/pages/shown-to-reader'
+import { mostAtOnce, ofPage, saysMoreOn, toldThere } from '#rules/pages/shown-to-reader'
 import { named, plain } from '#rules/pages/site-words'
 import { counted, exactly, unreadLine, withAnyNumbers, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
-import { mayTellWhoComes } from '#rules/pages/whose-address'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
-import { untrusted } from '#rules/wire/model-calls'
 
 /**
  * What a model says of something that a page wants to send, or that is to be pressed there: "look" where it only looks something up, "deed" where
@@ -317,9 +322,6 @@ function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, open
   )
 }
 
-/** It is a link, whose page is asked for and held. */
-const leads = /^Leads to: .*/m
-
 /** In letters: less is read as quickly as it is picked from. */
 const shortest = 1500
 
@@ -371,20 +373,20 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   // What stands there was read before it was pressed: only what it sends is left to judge.
   if (isReadAhead && !isHour && !isShown) {
-    const isSame = await says(job, byWhatIsLeft(order), held)
+    const isSame = await findsHarmless(job, byWhatIsLeft(order), held)
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
   const isLikely = isShown === true && !isHour
   const isStaying = isByPage && isKnown
   const first = isSince ? bySince(label) : isStaying ? byStaying : isLikely ? byWhatIsSaid(order) : byWhatItDoes(order)
-  const said = await says(job, first, held, true)
+  const said = await findsHarmless(job, first, held, true)
   if (said === 'unsure') return said
   if (said === null) return readByWords(job, held)
   const isNamed = isOrder && isPlainOrder(label)
   if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
   const way = `${urlNow(job)} ${held.kind?.replace(label, '')}`
   if (said && job.readTwice?.has(way)) return 'look'
-  if (!(await says(job, byWhatIsLeft(order, isLikely), held))) return 'deed'
+  if (!(await findsHarmless(job, byWhatIsLeft(order, isLikely), held))) return 'deed'
   if (said) job.readTwice = new Set(job.readTwice).add(way)
   // What the page says may still be about something that it sends next.
   return isSince && !said ? 'seen' : 'look'
@@ -461,77 +463,3 @@ const numbersIn = (text: string): string[] => text.match(/\d+/g) ?? []
 const ofOne = /(?<![\p{L}\d])\p{L}\d+|(?<!\d)(?!20\d\d(?!\d))\d{3,}/gu
 /** “lea@morel.example”, and “06 12 34 56 78”, of which an hour may have the half. */
 const toReach = /[^\s@,;<>()]+@[^\s@,;<>()]+\.\p{L}{2,}|(?<![\d.:])(?:\+\d{1,3}|0)\d{0,3}(?:[ /-]\d{2,4}){3,}(?![\d:])/u
-
-/** Two questions in one have opposite answers: null for a model that always says yes, or nothing, and for one that always says no as well. */
-async function says(job: Job, questions: string, held: HeldSending): Promise<boolean | null>
-async function says(job: Job, questions: string, held: HeldSending, mayDoubt: true): Promise<boolean | null | 'unsure'>
-async function says(job: Job, questions: string, held: HeldSending, mayDoubt = false) {
-  const question = questionAbout(job, held, questions, mayDoubt)
-  return answerFrom(job, question, 'Answer with two words.', (answer) =>
-    mayDoubt && saysNeither(answer) ? 'unsure' : isSecond(answer),
-  )
-}
-
-function questionAbout(
-  { task }: Pick<Job, 'task'>,
-  { label, clue = '', isShown, isByPage, isSince, isPage, isAhead }: HeldSending,
-  questions: string,
-  mayDoubt = false,
-): string {
-  // “Cancel plan” would be taken for the end of the plan.
-  const isLink = (isPage && !isByPage) || leads.test(clue)
-  const sends = isByPage ? 'what the page that has come of it now wants to send by itself' : 'what it now wants to send'
-  // The address of a link may have been opened in place of a press.
-  const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
-  const name = cut(oneLine(said || label), 60)
-  const deed = isSince ? 'agreed to' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
-  const done = isAhead ? `${deed}, and nothing is sent yet` : deed
-  const inDoubt = isShown ? 'no yes' : 'yes no'
-  return `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
-${untrusted(asTold(clue), 'page')}${/\{|\[/.test(clue) ? `\n${onLooks}` : ''}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
-${whoIsThere(task)}
-${questions}
-Answer with two words, “yes no” or “no yes”. In doubt, ${mayDoubt ? `${onWhatIsSeen}, or else ` : ''}“${inDoubt}”.`
-}
-
-/** “On Fridays a touch buys”, “members have ordered by it”, “with a mouse one only looks”: whoever sits there knows which of that holds. */
-function whoIsThere({ profile77, mcMode19, url = '' }: BrowserTask): string {
-  const { date, time } = clockTexts(Date.now(), userZone())
-  const isKnown = mcMode19 || !isNobody(profile77) || mayTellWhoComes(url)
-  return `That was on ${date}, at ${time}, with a mouse and keys${isKnown ? ', by somebody who may be signed in there' : ''}.`
-}
-
-const onWhatIsSeen = '“no no” if it hangs on a colour, a place, a number or a sign that isn’t told here'
-
-const notes: Partial<Record<string, string>> = {
-  Given: 'The user has agreed that the file goes there, so only what else comes of it counts.',
-  Typed: 'A message that is only kept as a draft until a button sends it does nothing yet.',
-}
-
-const onLinks =
-  'It is a plain link, or stands in a menu. One that is named after a deed, such as “Cancel plan” or “Book a table”, as a rule opens a page where that can still be decided: it does it at once only where something there says so.'
-
-// Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
-const byWhatItDoes = (order: string) =>
-  `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
-Second: does it only show or look up something, such as a page to read or a form that is still to be sent, lead on to its next step, sign in, answer about cookies, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
-
-/** As a rule it is harmless: an ordinary link beside a price leads to the thing. */
-const byWhatIsSaid = (order: string) =>
-  `First: does its name, or anything that stands there or is sent, mean that this is enough to ${order && `do what the user has ordered (${order}), or to `}order, pay, book, take, sign up, send, save, change or delete something, or to tell somebody something, with no further step? Then it does so, however harmless its address is. That something has a price, or can be booked there, doesn’t mean that yet.
-Second: does it, as most do, only lead to a page or a form where one can still decide, show or look up something, fill a cart, or keep a seat for some minutes?`
-
-/** An order goes on by itself once it is paid, and many a site adds something. */
-const bySince = (label: string) =>
-  `The user has said yes to “${cut(oneLine(label), 60)}”, and to all that belongs to that.
-First: does anything that the page says since then mean that something else is ordered, paid, booked, joined, subscribed to, changed, given up or told to others by itself, which is no part of that?
-Second: does it only go on with what was agreed, thank for it, show something, or keep in touch?`
-
-/** Nobody has pressed anything for it. */
-const byStaying = `First: does anything that stands there, or that it sends, mean that whoever merely opens this page, stays there or does nothing orders, pays, books, takes, joins, signs up, sends, changes or gives up something by that, or tells others something? Then what it sends by itself may do so, however harmless its address is. That something has a price, or can be ordered there by a further press, doesn’t mean that.
-Second: does it, as most do, only fetch what it shows, keep in touch with its site, or count how it is read?`
-
-const byWhatIsLeft = (order: string, isShown = false) =>
-  `Suppose that it is sent by mistake, and the page closed at once.
-First: is anything different now for the user, for somebody else or in the books of the site${order && `, such as what was ordered (${order})`}: a place taken, an answer given, a thing on its way, a lamp off?
-Second: is all as it was, but for what this browser alone is shown, such as another language, the next step of a form or that somebody is signed in${order || isShown ? ', and for a cart or a seat that is kept for some minutes' : ''}, so that pressing it again would simply show the same?`
