@@ -1,9 +1,10 @@
-import { expect } from 'vitest'
+import { expect, inject } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
-import type { HeldSending, PageElement } from '#rules/wire/live-view-routes'
+import type { HeldSending, PageElement, PartPictured } from '#rules/wire/live-view-routes'
 import { test as journey, patience } from './support/app'
 import { planTask } from './support/browser-plans'
 import { addDeedSite, type DeedSite, deedSites } from './support/deed-sites'
+import { openEyes } from './support/eyes'
 import { oneProcess } from './support/fewer-processes'
 import { type OutsideWorld, startOutsideWorld } from './support/outside-world'
 import { type OwnChrome, openOwnChrome, type Page } from './support/own-chrome'
@@ -742,6 +743,49 @@ test('a page hears neither what another site shows beside it, nor what was typed
   }
 })
 
+const dot = '<i style="display: block; width: 40px; height: 40px; background: red"></i>'
+const row = '<div style="height: 900px">Fractions</div>'
+const order = `<button onclick="fetch('/order', { method: 'POST', body: '{}' })">Book</button>`
+
+test('beside a question stands what is set there, as long as that tab is in front', async ({ app, world, chrome }) => {
+  const { page, send } = await connected(app.address, chrome)
+  const eyes = await openEyes(inject('shell'))
+  const places = {
+    'in a head that stays': `<header style="position: sticky; top: 0">${dot}</header>${row}${order}${row}`,
+    'in a column beside it': `<div style="display: flex"><main style="width: 300px">${row}${order}${row}</main><div>${dot.replace('style="', 'style="position: sticky; top: 9px; ')}</div></div>`,
+    'far above it in its form': `<form onsubmit="return false"><h2>Lesson</h2>${dot}${row}${order}</form>${row}`,
+    'in the page below a window of its own': `${dot}<dialog id="d"><p>Sure?</p>${order}</dialog><script>d.showModal()</script>`,
+  }
+  for (const [where, markup] of Object.entries(places)) {
+    world.page('http://lesson.example/', `<!doctype html>${markup}`)
+    const { tab } = await send('openTab', { url: 'http://lesson.example/' })
+    const inTab = (action: string, params = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+    await inTab('holdBack', { text: 'Book', label: 'Book', filled: [], reads: true })
+    await inTab('click', { text: 'Book' })
+    const held = async () => ((await inTab('state')).held as HeldSending[])[0]!
+    const seen = async () => {
+      const { part } = await inTab('screenshot', { held: (await held()).id })
+      const { above = [], ...last } = part as PartPictured
+      const found = await Promise.all(
+        [...above, last].map(async ({ image }) => JSON.parse(await eyes.see(image)).found),
+      )
+      return found.includes(true)
+    }
+    expect(await seen(), where).toBe(true)
+    // What it sends is asked about once it was pressed.
+    await inTab('answerHeld', { held: (await held()).id, say: 'look' })
+    await expect.poll(async () => (await held())?.isAhead, { message: where }).toBe(undefined)
+    if (!where.includes('above')) expect(await seen(), where).toBe(true)
+    await inTab('answerHeld', { held: (await held()).id, say: 'later' })
+    await page.bringToFront()
+    await inTab('holdBack', { text: 'Book', label: 'Book', filled: [], reads: true })
+    await inTab('click', { text: 'Book' })
+    expect(await inTab('screenshot', { held: (await held()).id })).toMatchObject({ error: 'tab_hidden' })
+    await inTab('closeTab')
+  }
+  await eyes.close()
+})
+
 test('a tab that the user had open is held on its next page, too', async ({ app, world, chrome }) => {
   const { send } = await connected(app.address, chrome)
   const host = 'list.example'
@@ -964,6 +1008,8 @@ test('a page is opened in the Chrome that the user has, told of, worked in, and 
   await page.getByRole('button', { name: 'Allow once' }).click()
   const yes = page.getByRole('button', { name: 'Yes, do it' })
   await yes.waitFor()
+  // That tab is in front.
+  await page.locator('.as-it-stands img').waitFor()
   // The user has paused it in the middle: it waits for them, and nothing is done twice.
   await chrome.press('Pause')
   await yes.click()

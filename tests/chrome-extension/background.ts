@@ -9,8 +9,9 @@ import {
 import { unreadLine } from '#rules/pages/what-changed'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { SavedFile, ShownPage } from '#rules/wire/live-view-routes'
+import type { PartPictured, SavedFile, ShownPage } from '#rules/wire/live-view-routes'
 import { untilHinted } from '../../server/live-view/seen/late-hints'
+import { addressOf, type PartHere, pictureHere } from './as-it-stands'
 import { listenForElsewhere } from './elsewhere'
 import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, rest, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, isVexora, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
@@ -135,6 +136,9 @@ async function doAimed(params: { tabId: number }, around: Around): Promise<never
   const [left] = await chrome.scripting.executeScript(hints).catch(() => [])
   await new Promise((goOn) => setTimeout(goOn, left?.result ?? 0))
   const isRead = !reached.verified || (await mayPress(tabId, true, reached.since))
+  atPress.delete(tabId)
+  const seen = reached.verified && isRead && (await pictureOfPart(tabId, around, false).catch(() => null))
+  if (seen) atPress.set(tabId, seen)
   return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
 }
 /** Somebody reads first what comes of it, where a task does it. */
@@ -214,13 +218,38 @@ async function picture(params: ParamsOf<'screenshot'>): Promise<string> {
   // It shows whatever is in front, and the user may have gone to a tab of their own meanwhile.
   await inFront(params.tabId)
   if (!params.maxWidth && !params.clip) return whole
-  const image = await createImageBitmap(await (await fetch(whole)).blob())
+  const image = await bitmapOf(whole)
   const { x = 0, y = 0, width = image.width, height = image.height } = params.clip ?? {}
   const scale = Math.min(1, (params.maxWidth ?? width) / width)
   const canvas = new OffscreenCanvas(width * scale, height * scale)
   canvas.getContext('2d')!.drawImage(image, x, y, width, height, 0, 0, canvas.width, canvas.height)
-  const blob = await canvas.convertToBlob({ type: 'image/jpeg', quality: quality / 100 })
-  return `data:image/jpeg;base64,${btoa(Array.from(new Uint8Array(await blob.arrayBuffer()), (byte) => String.fromCharCode(byte)).join(''))}`
+  return addressOf(canvas, quality / 100)
+}
+const bitmapOf = async (image: string) => createImageBitmap(await (await fetch(image)).blob())
+
+/** What was seen there when something was pressed last. Afterwards many a form is empty, or another page is there. */
+const atPress = new Map<number, PartPictured>()
+
+/** With what is set around the control, for whoever is asked about it. */
+async function pictureOfPart(tabId: number, around: Around, mayReadBack: boolean): Promise<PartPictured> {
+  const look = (back?: number): Promise<PartHere> =>
+    inPage('partAround', tabId, back === undefined ? {} : { back }, around)
+  const take = async () => bitmapOf(await picture({ tabId, quality: 0.9 }))
+  await inFront(tabId)
+  const cover = (isCovered: boolean): Promise<{ isShown: boolean }> =>
+    inPage('coverSecrets', tabId, { isCovered }, around)
+  const { isShown } = await cover(true)
+  try {
+    return await pictureHere({ look, take }, mayReadBack)
+  } finally {
+    if (isShown) await cover(false)
+  }
+}
+
+async function pictureFor(tabId: number, question: number, around: Around): Promise<PartPictured | undefined> {
+  const { held } = await sendings(tabId)
+  const isAhead = held.some(({ id, isAhead }) => id === question && isAhead)
+  return isAhead ? pictureOfPart(tabId, around, true) : atPress.get(tabId)
 }
 
 const handlers: Handlers = {
@@ -369,7 +398,11 @@ const handlers: Handlers = {
     const frames = await chrome.scripting.executeScript(script)
     return { frames: frames.flatMap(({ frameId, result }) => (frameId && result ? [result] : [])) }
   },
-  async screenshot(params) {
+  async screenshot(params, around) {
+    if (params.held !== undefined) {
+      const part = await pictureFor((await tabOf(params.tabId)).id!, params.held, around)
+      return part ? { part, verified: true } : { blank: true }
+    }
     const dataUrl = await picture(params)
     const { quality = 0.7, clip } = params
     const how = { format: 'jpeg', fullPage: false, clipped: Boolean(clip), method: 'capture', quality }

@@ -3,7 +3,7 @@ import type { Press } from '#rules/pages/press'
 import { safely } from '#rules/text'
 import { addedTo, longTextIn } from '../../server/live-view/act/add-to-text'
 import { buttonOf, nameOf } from '../../server/live-view/act/sent-by-enter'
-import { keepSecrets } from '../../server/live-view/as-whom/keep-secrets'
+import { coverSecrets, keepSecrets } from '../../server/live-view/as-whom/keep-secrets'
 import { openUnsaid } from '../../server/live-view/as-whom/unsaid'
 import { drawnBeside, withSigns } from '../../server/live-view/gate/said-lines'
 import {
@@ -17,9 +17,11 @@ import {
 } from '../../server/live-view/seen/around'
 import { placeOf } from '../../server/live-view/seen/drawn-looks'
 import { findWords } from '../../server/live-view/seen/find-words'
+import { partAround } from '../../server/live-view/seen/part-around'
 import { type Look, type LookedElement, look } from '../../server/live-view/seen/read-page'
 import { openShownSoFar } from '../../server/live-view/seen/shown-so-far'
 import { linesHere } from '../../server/live-view/seen/walk-page'
+import type { PartHere } from './as-it-stands'
 import type { Elsewhere } from './elsewhere'
 import { openLooking } from './looking'
 
@@ -347,6 +349,14 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
     return { matches: lines.length, matchIndex: place, context: lines[place]?.slice(0, 300) ?? '', url: location.href }
   },
   describe,
+  /** Of what is asked about. */
+  partAround({ back }): PartHere {
+    const control = aimed?.control?.isConnected ? aimed.control : null
+    const part = partAround(control, back === undefined ? null : Number(back))
+    const { x = 0, y = 0, width: w = 0, height: h = 0 } = control?.getBoundingClientRect() ?? {}
+    return { ...part, wide: innerWidth, ...(control && { pressed: { x, y, w, h } }) }
+  },
+  coverSecrets: ({ isCovered }) => ({ isShown: coverSecrets(isCovered === true) }),
   /** With the control that is meant, whatever has moved until it is done. */
   aim({ deed, ...given }) {
     aimed = { deed: text(deed), given, control: aimedBy({ deed, ...given }) && find(given) }

@@ -71,7 +71,7 @@ export function keepSecrets(name: string): void {
 }
 
 /** For a picture that somebody else than the user looks at. */
-function coverSecrets(isCovered: boolean): boolean {
+export function coverSecrets(isCovered: boolean): boolean {
   const { vexoraSecrets: fields } = globalThis as { vexoraSecrets?: Map<HTMLElement, string> }
   const shown = [...(fields?.keys() ?? [])].filter((field) => (field as HTMLInputElement).type !== 'password')
   for (const { style } of shown) style.setProperty('-webkit-text-security', isCovered ? 'disc' : '', 'important')

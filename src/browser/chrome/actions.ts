@@ -116,6 +116,12 @@ const element = record({
 })
 const walls = record({ password: flag, login: flag, captcha: flag, payment: flag })
 const viewport = record({ w: number, h: number })
+const seen = { image: text, w: number, h: number }
+const part = record({
+  ...seen,
+  above: listOf(record(seen)),
+  pressed: record({ x: number, y: number, w: number, h: number }),
+})
 const batchStep = record({ action: text, params: anything })
 const target = { x: place, y: place, selector: text, text }
 const held = record({ id: number, label: text, question: text, kind: text, before: text, declined: text })
@@ -244,16 +250,17 @@ export const actions = {
   ),
   screenshot: row(
     {
-      ...{ ...inTab, maxWidth: number, quality: number, fullPage: flag, raw: flag },
+      ...{ ...inTab, maxWidth: number, quality: number, fullPage: flag, raw: flag, held: number },
       clip: record({ x: number, y: number, width: number, height: number }),
     },
     {
       ...{ dataUrl: text, blank: flag, verified: flag, quality: number, format: text, fullPage: flag, clipped: flag },
       ...{ method: text, not_scriptable: flag, note: text, textFallback: text, url: text },
+      part: part,
     },
-    (tabId: number, { maxWidth, quality, fullPage, clip, raw }: ShotOptions = {}) => ({
+    (tabId: number, { maxWidth, quality, fullPage, clip, raw, held }: ShotOptions = {}) => ({
       ...tabOf(tabId),
-      ...{ maxWidth, quality, fullPage, clip, raw },
+      ...{ maxWidth, quality, fullPage, clip, raw, ...(held !== undefined && { held }) },
     }),
   ),
   console: row(log.takes, log.gives, inLog),
@@ -457,6 +464,8 @@ interface ShotOptions {
   fullPage?: boolean
   clip?: { x?: number; y?: number; width?: number; height?: number }
   raw?: boolean
+  /** The part of the page that this question is about, as it was or will be pressed. */
+  held?: number
 }
 interface CookieOptions {
   action?: 'list' | 'set' | 'clear' | 'remove'

@@ -1,6 +1,8 @@
+import { myChrome } from '#browser/chrome/my-chrome'
 import type { Job } from '#browser/run/one-run'
+import type { BrowserTask } from '#chats/browser-cards'
 import { lvPost5 } from '#relay/live-view'
-import type { PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
+import type { PagePicture, PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
 
 const patience = 5000
 const quality = 0.85
@@ -12,12 +14,28 @@ const frame = { room: 5, corner: 8, lines: [['#fff', 6] as const, ['#d6006c', 3]
  * can't be seen.
  */
 export async function pictureFor({ task, run }: Job, question: number): Promise<string> {
-  // In their own Chrome they have the page itself.
-  if (task.mcMode19 || !task.sessionId) return ''
+  if (!task.sessionId) return ''
   const asked: PartToPicture = { sessionId: task.sessionId, held: question }
-  const part = await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)
+  const part = task.mcMode19
+    ? await seenInOwnChrome(task, question)
+    : await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)
   return part?.image ? drawn(part).catch(() => part.image) : ''
 }
+
+/** Chrome shows an extension only a tab in front. An older extension gives no part. */
+async function seenInOwnChrome({ mcTabId19: tabId = -1 }: BrowserTask, held: number): Promise<PartPictured | null> {
+  const part = (await myChrome.screenshot(tabId, { held }).catch(() => null))?.part
+  const seen = part && seenIn(part)
+  if (!seen) return null
+  const { x, y, w, h } = part.pressed ?? {}
+  const isPlaced = x !== undefined && y !== undefined && w !== undefined && h !== undefined
+  return {
+    ...seen,
+    above: (part.above ?? []).flatMap((one) => seenIn(one) ?? []),
+    ...(isPlaced && { pressed: { x, y, w, h } }),
+  }
+}
+const seenIn = ({ image, w, h }: Partial<PagePicture>): PagePicture | null => (image && w && h ? { image, w, h } : null)
 
 /** In one picture. Nobody has to look for what is pressed. */
 async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<string> {
