@@ -173,48 +173,20 @@ export function docxXmlToText20(
   drawings: ReadonlyMap<string, string> = new Map(),
 ): string {
   const lines: string[] = []
-  const [table, field] = [followTable(lines), followField()]
   const isPrinted = marks?.isPrinted === true
-  const run = followRun(struckStyles, isPrinted)
   // They no longer hold.
   const struck = isPrinted ? strike : '~~'
-  let [hidden, paragraphs] = [0, 0]
-  let [text, style, isListed, isText] = ['', '', false, false]
-  let place: Partial<Listed> = {}
-  /** Stands before a footnote. */
-  let noteMark = ''
-  const markNow = () => {
-    const { list, level = 0 } = { ...marks?.styles.get(style), ...place }
-    return (list && marks?.markOf({ list, level })) || (isListed && !isPrinted && list !== '0' ? '• ' : '')
-  }
-
-  const endParagraph = () => {
-    if (text.includes(pageSign)) text = text.replace(pageNumber, ' ')
-    text = text.replaceAll(struck + struck, '')
-    if (!text.trim()) return
-    // Page breaks and the tab behind a footnote's number.
-    text = noteMark + text.replace(/^[\t\n]+|[\t\n]+$/g, '')
-    noteMark = ''
-    if (table.isOpen()) return table.write(oneLine(text))
-    const level = levelOf(style) || levels.get(style) || 0
-    const mark = markNow()
-    // A heading ends with its first bracket.
-    const bare = oneLine(text.replace(/\[\d+\]$/, ''))
-    const title = mark === '• ' ? bare : mark + bare
-    // On paper, the lines of an address stay together.
-    const own = isPrinted ? text.replaceAll('\n', lineBreak) : text
-    lines.push(level ? `[${level < 3 ? 'Section' : 'Subsection'}: ${title}]` : mark + own)
-  }
+  const [table, field, paragraph] = [followTable(lines), followField(), followParagraph(levels, marks, struck)]
+  const run = followRun(struckStyles, isPrinted)
+  let [hidden, paragraphs, isText] = [0, 0, false]
 
   const refer = (name: string, attributes: Attributes) => {
     if (!notesAt) return
     notesAt.set(name.slice(2, 6) + attributes['w:id'], notesAt.size + 1)
-    text += `[${notesAt.size}]`
+    paragraph.add(`[${notesAt.size}]`)
   }
-  const beginNote = (name: string, attributes: Attributes) => {
-    const number = notesAt?.get(name.slice(2, 6) + attributes['w:id'])
-    noteMark = number ? `[${number}] ` : ''
-  }
+  const beginNote = (name: string, attributes: Attributes) =>
+    paragraph.beginNote(notesAt?.get(name.slice(2, 6) + attributes['w:id']))
   const beginText = () => {
     isText = true
   }
@@ -222,20 +194,8 @@ export function docxXmlToText20(
     'w:p'() {
       paragraphs += 1
       // A text box stands inside the paragraph that it hangs on.
-      if (paragraphs > 1) text += /\S$/.test(text) ? ' ' : ''
-      else [text, style, isListed, place] = ['', '', false, {}]
-    },
-    'w:pStyle'(_, attributes) {
-      style ||= attributes['w:val'] ?? ''
-    },
-    'w:numPr'() {
-      isListed = true
-    },
-    'w:ilvl'(_, attributes) {
-      place.level = Number(attributes['w:val'])
-    },
-    'w:numId'(_, attributes) {
-      place.list = attributes['w:val'] ?? ''
+      if (paragraphs > 1) paragraph.part(' ')
+      else paragraph.begin()
     },
     ...{ 'w:footnoteReference': refer, 'w:endnoteReference': refer, 'w:footnote': beginNote, 'w:endnote': beginNote },
     ...{ 'w:t': beginText, 'm:t': beginText },
@@ -248,7 +208,12 @@ export function docxXmlToText20(
       one.text(words)
       one.close('w:t')
     }
-    if (hidden === 0) text += words
+    if (hidden === 0) paragraph.add(words)
+  }
+  const endParagraph = () => {
+    const text = paragraph.end()
+    if (text && table.isOpen()) table.write(oneLine(text))
+    else if (text) lines.push(paragraph.asLine(text))
   }
 
   readXml(part, {
@@ -261,22 +226,24 @@ export function docxXmlToText20(
         hidden += 1
         return
       }
-      if (field.open(name, attributes)) text += pageSign
-      run.open(name, attributes, style)
+      if (field.open(name, attributes)) paragraph.add(pageSign)
+      run.open(name, attributes, paragraph.style())
+      if (paragraph.open(name, attributes)) return
       if (Object.hasOwn(opens, name)) opens[name]!(name, attributes)
-      else if (run.isOpen() && signs[name]) text += signs[name]
+      else if (run.isOpen() && signs[name]) paragraph.add(signs[name])
       else if (paragraphs === 0) table.open(name, attributes)
     },
     text(piece) {
       for (const one of beside) one.text(piece)
       field.text(piece)
       if (!isText || hidden > 0 || field.isPageNumber()) return
-      if (run.isVanished()) marks!.isPartHidden = true
-      else {
-        const place = run.place()
-        const said = place ? smallDigits(piece, place) : piece
-        text += run.isStruck() ? struckOut(said, struck) : said
+      if (run.isVanished()) {
+        marks!.isPartHidden = true
+        return
       }
+      const place = run.place()
+      const said = place ? smallDigits(piece, place) : piece
+      paragraph.add(run.isStruck() ? struckOut(said, struck) : said)
     },
     close(name) {
       for (const one of beside) one.close(name)
@@ -290,12 +257,82 @@ export function docxXmlToText20(
         paragraphs -= 1
         if (paragraphs === 0) endParagraph()
         // What stands in a text box is a line of its own.
-        else if (/\S$/.test(text)) text += '\n'
+        else paragraph.part('\n')
       } else if (localName(name) === 't') isText = false
       else if (paragraphs === 0) table.close(name)
     },
   })
   return lines.join('\n')
+}
+
+/** The paragraph that is being read: its words, and whether it is a heading, an item of a list or a footnote. */
+function followParagraph(levels: Levels, marks: Marks | undefined, struck: string) {
+  const isPrinted = marks?.isPrinted === true
+  let [text, style, isListed] = ['', '', false]
+  let place: Partial<Listed> = {}
+  /** Stands before a footnote. */
+  let noteMark = ''
+  const opens: Readonly<Record<string, (value?: string) => void>> = {
+    'w:pStyle'(value = '') {
+      style ||= value
+    },
+    'w:numPr'() {
+      isListed = true
+    },
+    'w:ilvl'(value) {
+      place.level = Number(value)
+    },
+    'w:numId'(value = '') {
+      place.list = value
+    },
+  }
+  const markNow = () => {
+    const { list, level = 0 } = { ...marks?.styles.get(style), ...place }
+    return (list && marks?.markOf({ list, level })) || (isListed && !isPrinted && list !== '0' ? '• ' : '')
+  }
+  return {
+    begin() {
+      ;[text, style, isListed, place] = ['', '', false, {}]
+    },
+    beginNote(number: number | undefined) {
+      noteMark = number ? `[${number}] ` : ''
+    },
+    /** False where that says nothing of the paragraph. */
+    open(name: string, attributes: Attributes): boolean {
+      if (!Object.hasOwn(opens, name)) return false
+      opens[name]!(attributes['w:val'])
+      return true
+    },
+    style: () => style,
+    add(words: string) {
+      text += words
+    },
+    /** Sets what follows apart from what stands there. */
+    part(sign: string) {
+      if (/\S$/.test(text)) text += sign
+    },
+    /** All of its words. Empty where it has none. */
+    end(): string {
+      if (text.includes(pageSign)) text = text.replace(pageNumber, ' ')
+      text = text.replaceAll(struck + struck, '')
+      if (!text.trim()) return ''
+      // Page breaks and the tab behind a footnote's number.
+      const whole = noteMark + text.replace(/^[\t\n]+|[\t\n]+$/g, '')
+      noteMark = ''
+      return whole
+    },
+    asLine(whole: string): string {
+      const level = levelOf(style) || levels.get(style) || 0
+      const mark = markNow()
+      if (level) {
+        // A heading ends with its first bracket.
+        const bare = oneLine(whole.replace(/\[\d+\]$/, ''))
+        return `[${level < 3 ? 'Section' : 'Subsection'}: ${mark === '• ' ? bare : mark + bare}]`
+      }
+      // On paper, the lines of an address stay together.
+      return mark + (isPrinted ? whole.replaceAll('\n', lineBreak) : whole)
+    },
+  }
 }
 
 type Attributes = Readonly<Record<string, string>>
