@@ -63,48 +63,64 @@ export async function lvStartTask5(
   addresses: string | readonly string[],
   message: Message,
   asked: string,
-  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin, profile, isAgain, isHere }: Options,
+  options: Options,
 ): Promise<void> {
+  const { chat, profile } = options
   // Planners would look for that profile on the page.
   const wish = profile ? profileSaid(asked, state.browserProfiles107)?.rest : ''
   const instruction = withoutSecrets(wish || asked)
   const isTold = chat.messages.some(({ role }) => role === 'user')
   const tongue = writtenTongue(isTold ? chat : instruction)
   const words = browserSays({ tongue })
-  const addressed = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
-  const urls170 = addressed.filter((address) => gateOpen20(address).decision !== 'BLOCK')
   const refuse = (why: string) => {
     delete message.lvTask
     message.content = why
     lvTaskSave5(message)
   }
-  const [url] = urls170
+  const named = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
+  const allowed = named.filter((address) => gateOpen20(address).decision !== 'BLOCK')
+  const [url] = allowed
   if (!url) return refuse(words('addressRefused'))
   const asking = lvAskWaitForChat76(chat.id)
   // The answer would be taken for that of the new one.
-  if (asking)
-    return refuse(
-      words('asksFirst', {
-        host: asking.lvTask?.host ?? '',
-        question: cut(asking.ask76!.question, 200),
-      }),
-    )
+  if (asking) {
+    const question = cut(asking.ask76!.question, 200)
+    return refuse(words('asksFirst', { host: asking.lvTask?.host ?? '', question }))
+  }
 
   const host = lvHost102(url)
   message.content = ''
+  const task: BrowserTask = {
+    ...newTask(message, instruction, allowed, options),
+    ...{ url, host, tongue, failedUrls170: named.filter((address) => !allowed.includes(address)) },
+  }
+  message.lvTask = task
+  lvTaskSave5(message)
+  const { gen32 } = task
+  const isAllowed =
+    isKeptFromRunning(task) ||
+    (await lvBrowserPerm107('visit', host, chat, words('question.visit', { host }), words, messageKey(message)))
+  // Stopped while the question stood there, which takes it back.
+  if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
+  if (!isAllowed) return refuse(words('visitRefused', { host }))
+  runTask(message)
+}
+
+function newTask(
+  message: Message,
+  instruction: string,
+  addresses: string[],
+  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin, profile, isAgain, isHere }: Options,
+): BrowserTask {
   const { profile107, line } = profileFor(profile)
-  const named = [...(fallbackStart ? [] : urls170.map(lvHost102)), ...sitesIn(instruction)]
-  const strangers = sitesOfOthers(named, chat)
+  const sites = addresses.map(lvHost102)
+  const strangers = sitesOfOthers([...(fallbackStart ? [] : sites), ...sitesIn(instruction)], chat)
   const before = isAgain ? chat.messages.findLast((other) => other !== message && other.lvTask?.jobId107) : undefined
-  message.lvTask = {
+  return {
     status: 'working',
-    url,
-    host,
-    urls170,
+    urls170: addresses,
     instruction: cut(instruction, 300),
-    tongue,
     startPage143: fallbackStart,
-    failedUrls170: addressed.filter((address) => !urls170.includes(address)),
     goals: [],
     lines: [because, line, 'Opening the browser…'].filter((line) => line !== undefined),
     sessionId: null,
@@ -115,20 +131,11 @@ export async function lvStartTask5(
     browserChoice19: browserChoice ?? null,
     ...(liveCheck && { liveCheck106: true }),
     ...(strangers.length > 0 && { strangers }),
-    ...takenAlready(before?.lvTask, chat, host, instruction),
+    ...takenAlready(before?.lvTask, chat, sites[0] ?? '', instruction),
     ...(profile107 && { profile107 }),
     ...(isForUser(instruction) && { isForUser: true as const }),
     ...(isHere && { isHere }),
   }
-  lvTaskSave5(message)
-  const { gen32 } = message.lvTask
-  const isAllowed =
-    isKeptFromRunning(message.lvTask) ||
-    (await lvBrowserPerm107('visit', host, chat, words('question.visit', { host }), words, messageKey(message)))
-  // Stopped while the question stood there, which takes it back.
-  if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
-  if (!isAllowed) return refuse(words('visitRefused', { host }))
-  runTask(message)
 }
 
 /** What the site has taken of the task that is tried again, or else of the same order. */
