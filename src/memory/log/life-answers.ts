@@ -50,16 +50,47 @@ export interface LifeQuestion {
 const mostLines = 7
 
 /** The answer, with the entries that it was counted from, in the language of what was `said`. */
-export function answerFrom(
-  entries: readonly LifeEntry[],
-  { metric, about, leftOut, unit = '', period, picked = [], how }: LifeQuestion,
-  said = '',
-): string {
+export function answerFrom(entries: readonly LifeEntry[], question: LifeQuestion, said = ''): string {
+  const { metric, about, leftOut, unit = '', period, how } = question
   const says = memorySays(said)
-  const isLeftOut = ({ note }: LifeEntry) => leftOut !== undefined && speaksOf(note, leftOut.about)
-  const inTime = ofWhom(entries, about).filter((entry) => isWithin(entry.date, period) && !isLeftOut(entry))
   const when = period?.name ?? ''
   const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
+  const { found, isNarrow } = meantAmong(entries, question)
+  const isLeftOut = leftOut !== undefined && entries.some(({ note }) => speaksOf(note, leftOut.about))
+  const without = isLeftOut ? leftOut.said : ''
+  if (found.length === 0) {
+    const less = without && ` (${without})`
+    return says('log.noneOf', { name: name + less, small: name.toLowerCase() + less, when })
+  }
+  if (how) {
+    const what = how === 'average' ? averageOf(found, said) : extremeOf(found, how, said)
+    return says('log.sum', { name, when, what })
+  }
+  const isOfOneDay = Boolean(period) && period!.from === period!.to
+  const sums = sumsOf(found, said, !isOfOneDay)
+  const total = metric || sums.length < 2 || sums.some(({ isState }) => isState) ? [] : textsOf(found, said)
+  // "Petersen: 5 hours" and "Jansen: 4 hours" are nine hours of work.
+  const isOneTotal = total.length === 1
+  const whole = isOneTotal ? [{ name, texts: total, count: found.length, isState: false }] : sums
+  const lines = whole.map((sum) => {
+    const which = [isNarrow && !speaksOf(sum.name, about) && about, without].filter(Boolean).join(', ')
+    const what = sumTold(sum, found[0]!, isOfOneDay, said)
+    return says('log.sum', { name: sum.name + (which && ` (${which})`), when, what })
+  })
+  const rows = eachTold(found, isOneTotal, said)
+  const left = found.length - rows.length
+  const more = rows.length > 0 && left > 0 ? [says('more', { kind: 'entry', left })] : []
+  const missing = metric === 'budget' && about && !isNarrow ? [says('log.without', { about })] : []
+  return [...missing, ...lines, ...rows, ...more].join('\n')
+}
+
+/** `isNarrow`: among those of the metric, some are about just what was asked for. */
+function meantAmong(
+  entries: readonly LifeEntry[],
+  { metric, about, leftOut, unit = '', period, picked = [] }: LifeQuestion,
+): { found: readonly LifeEntry[]; isNarrow: boolean } {
+  const isLeftOut = ({ note }: LifeEntry) => leftOut !== undefined && speaksOf(note, leftOut.about)
+  const inTime = ofWhom(entries, about).filter((entry) => isWithin(entry.date, period) && !isLeftOut(entry))
   const like = inTime.filter((entry) => isMeant(entry, metric, about, unit) || picked.includes(entry.id))
   // "Tyler wet the bed" is none of Tyler's nosebleeds.
   const isCalledSo = (entry: LifeEntry) =>
@@ -70,49 +101,38 @@ export function answerFrom(
     speaksOf(entry.note, about) || isBareFigure(entry, about) || picked.includes(entry.id)
   const named = metric && about ? all.filter(isNamed) : []
   const narrow = named.some(isState) || /\d/.test(about) ? bestNamed(named, about) : named
-  const found = narrow.length > 0 ? narrow : all
-  const without = leftOut && entries.some(isLeftOut) ? ` (${leftOut.said})` : ''
-  if (found.length === 0) return says('log.noneOf', { name: name + without, small: name.toLowerCase() + without, when })
-  if (how)
-    return says('log.sum', {
-      name,
-      when,
-      what: how === 'average' ? averageOf(found, said) : extremeOf(found, how, said),
-    })
-  const list = new Intl.ListFormat(localeOf(said))
-  const isOfOneDay = Boolean(period) && period!.from === period!.to
-  const sums = sumsOf(found, said, !isOfOneDay)
-  const total = metric || sums.length < 2 || sums.some(({ isState }) => isState) ? [] : textsOf(found, said)
-  // "Petersen: 5 hours" and "Jansen: 4 hours" are nine hours of work.
-  const isOneTotal = total.length === 1
-  const whole = isOneTotal ? [{ name, texts: total, count: found.length, isState: false }] : sums
-  const lines = whole.map(({ name, texts, count, isState }) => {
-    const which = [narrow.length > 0 && !speaksOf(name, about) && about, entries.some(isLeftOut) && leftOut?.said]
-      .filter(Boolean)
-      .join(', ')
-    const of = which && ` (${which})`
-    const amounts = list.format(texts)
-    // How something stands names its own day.
-    const isAll = isState || (count === 1 && isOfOneDay)
-    const from =
-      count > 1
-        ? says('log.from', { what: amounts, entries: count })
-        : says('log.on', { what: amounts, day: dayFor(said, found[0]!.date) })
-    // "When did I last inject?" wants the hour, too.
-    const [hour = ''] = (count === 1 && /^\d{1,2}:\d{2}(?: ?[ap]m)?$/i.exec(found[0]!.note)) || []
-    return says('log.sum', { name: name + of, when, what: (isAll ? amounts : from) + (hour && `, ${hour}`) })
-  })
+  return narrow.length > 0 ? { found: narrow, isNarrow: true } : { found: all, isNarrow: false }
+}
+
+function sumTold(
+  { texts, count, isState }: ReturnType<typeof sumsOf>[number],
+  first: LifeEntry,
+  isOfOneDay: boolean,
+  said: string,
+): string {
+  const says = memorySays(said)
+  const amounts = new Intl.ListFormat(localeOf(said)).format(texts)
+  // "When did I last inject?" wants the hour, too.
+  const [hour = ''] = (count === 1 && /^\d{1,2}:\d{2}(?: ?[ap]m)?$/i.exec(first.note)) || []
+  const atHour = hour && `, ${hour}`
+  // How something stands names its own day.
+  if (isState || (count === 1 && isOfOneDay)) return amounts + atHour
+  const from =
+    count > 1
+      ? says('log.from', { what: amounts, entries: count })
+      : says('log.on', { what: amounts, day: dayFor(said, first.date) })
+  return from + atHour
+}
+
+/** Each entry by itself, the latest first. */
+function eachTold(found: readonly LifeEntry[], isOneTotal: boolean, said: string): string[] {
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []
-  const rows = each.map((entry) => {
+  return each.map((entry) => {
     const about = [isOneTotal && nameOf(entry, said), noteOf(entry)].filter(Boolean).join(', ')
     const isOneOfDay = isState(entry) && each.some((one) => one !== entry && one.date === entry.date)
     const day = [dayFor(said, entry.date), isOneOfDay && hourOf(entry)].filter(Boolean).join(', ')
     return `- ${day}: ${amountOf(entry, said)}${about && ` — ${about}`}`
   })
-  const left = found.length - rows.length
-  const more = rows.length > 0 && left > 0 ? [says('more', { kind: 'entry', left })] : []
-  const missing = metric === 'budget' && about && narrow.length === 0 ? [says('log.without', { about })] : []
-  return [...missing, ...lines, ...rows, ...more].join('\n')
 }
 
 /** "And this morning?": of two temperatures of one day, the hour tells them apart. Empty where it was written down on another day. */
