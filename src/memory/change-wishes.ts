@@ -27,6 +27,7 @@ import { amountsIn } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
+import { saysNo } from '#wishes/answers'
 import { says } from '#wishes/said'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -49,6 +50,7 @@ const notesThere = () =>
     .slice(0, mostNotes)
     .map(titleOf)
 
+const takesOut = /^(?:take|delete|remove|out)/
 const isThereLog = () => lifeLog98List().length > 0
 
 /** "No, four", "Petrol was 21" */
@@ -205,6 +207,8 @@ export const changeWishes: Wish[] = [
     told: { what: 'entry of the log of the day, such as: last run', way: 'change to what, or take out' },
     pointsTo: 'what',
     isThere: isThereLog,
+    // "Never mind", said of something else, takes nothing out that was logged long before.
+    isPossible: ({ way = '' }, message, chat) => !takesOut.test(way) || hasJustLogged(chat) || !saysNo(message),
     names: entriesThere,
     // "My watch says 7": which entry that is a model tells by a word of its own.
     namesItself: isThereLog,
@@ -234,9 +238,7 @@ export const changeWishes: Wish[] = [
     order({ what = '', way = '' }, clause, chat) {
       const atHand = entryAtHand(clause, chat)
       const meant = atHand ?? entryNamedIn(what, clause)
-      const isTaken = way
-        ? /^(?:take|delete|remove|out)/.test(way)
-        : says(clause, 'take', 'drop') || amountsIn(clause).length === 0
+      const isTaken = way ? takesOut.test(way) : says(clause, 'take', 'drop') || amountsIn(clause).length === 0
       const isChange = atHand !== null || !isTaken
       const anew = isChange ? measuredAnew(meant, way, clause) : ''
       if (anew) return { intent: 'log_action', life98: { action: 'log', text: anew } }

@@ -190,7 +190,20 @@ const isRecent = ({ ts }: LifeEntry) => Date.now() - ts < anHour
 export function entryAtHand(clause: string, chat?: Chat): LifeEntry | null {
   if (!hasJustLogged(chat) || isQuestion(clause)) return null
   const [latest, ...others] = latestEntries()
+  // "312 in the till and 40 in tips", and then "no, 321": whose number is put right, its digits tell, or else a model.
+  const together = others.filter(({ ts }) => latest!.ts - ts < ofOneMessage)
+  if (together.length > 0 && isPutRight(latest!, clause, true) && !isPutRight(latest!, clause, false))
+    return [latest!, ...together].find((entry) => hasDigitsOf(entry, clause)) ?? null
   return [latest!, ...others.filter(isRecent)].find((entry) => isPutRight(entry, clause, entry === latest)) ?? null
+}
+
+/** What one message has logged was written within moments. */
+const ofOneMessage = 3000
+
+/** "321", for 312 */
+function hasDigitsOf(entry: LifeEntry, clause: string): boolean {
+  const digits = (value: number) => Array.from(String(value)).sort().join('')
+  return amountsIn(withoutDates(clause)).some(({ value }) => digits(value) === digits(numberIn(entry)))
 }
 
 function isPutRight(entry: LifeEntry, clause: string, isLatest: boolean): boolean {

@@ -70,7 +70,8 @@ import type { Found, Order, Wish } from '#wishes/wish'
 export const reminderThere: Wish = {
   name: 'planned',
   // "Sundays at 8" may be written as "Sunday 20:00", and then only the message tells that each of them is meant.
-  tellsAll: ({ way, time = '' }) => way !== 'move' || !namesOneDay(wholeTime(time)),
+  // So may "at six" be as "6:00", where the former hour tells which one is meant.
+  tellsAll: ({ way, time = '' }) => way !== 'move' || !(namesOneDay(wholeTime(time)) || mayBeEither(wholeTime(time))),
   brief: 'reminders there',
   told: {
     what: 'which reminder',
@@ -287,6 +288,9 @@ function ofOne(given: Found, time: string, clause: string, chat: Chat | undefine
 
 const namesOneDay = (time: ReturnType<typeof wholeTime>): boolean =>
   time?.said.weekdays?.length === 1 && time.said.clock !== undefined && !time.said.every
+
+const mayBeEither = (time: ReturnType<typeof wholeTime>): boolean =>
+  time?.said.clock !== undefined && !time.said.clock.isExact && time.said.clock.h <= 12
 
 /** "Delete all my routines": whether those, the reminders or both are meant, the words tell. */
 function allMeant({ all, take, what = '', way = '', time }: Found, clause: string): Order['reminderOrder'] | null {

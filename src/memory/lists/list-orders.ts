@@ -120,7 +120,7 @@ export function taskDone(item: string, what: string): Order {
 
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
 export function listOrder(
-  { name = '', list = '', way = '', what: thing, put, take, show, asks }: Found,
+  { name = '', list = '', way = '', what: thing, former, put, take, show, asks }: Found,
   clause: string,
   chat?: Chat,
 ): Order | null {
@@ -148,7 +148,7 @@ export function listOrder(
   // "The farm note" is there, whatever it is called. "The farm list" may be a new one.
   if (!note && says(given, 'notes') && recordsCalled(given, 'add').length > 0)
     return orderOf(given, 'add', things.join(', '))
-  return note ? addTo(note, things, clause) : addLines(title, linesFor(things))
+  return note ? addTo(note, things, clause, former) : addLines(title, linesFor(things))
 }
 
 const readList = (note: string): Order => ({ intent: 'note_action', note105: { action: 'read', note } })
@@ -164,12 +164,13 @@ const shoppingLists: Readonly<Record<string, string>> = {
 }
 
 /** Things come behind what the note holds, or in the place of the lines that they mend or count further. */
-function addTo(note: Note, things: readonly string[], clause: string): Order {
+function addTo(note: Note, things: readonly string[], clause: string, former?: string): Order {
   const lines = isList(note) ? linesOf(note) : []
+  const exchanged = former && lineCalled(lines, former, clause)
   const sums = things.map((thing) => withMore(thing, lines, clause))
   // Many a small model only adds what is wanted instead.
   const isOver = ({ id, title }: (typeof lines)[number]) =>
-    sums.some((sum) => sum?.of === id) || things.some((thing) => takesPlaceOf(thing, title, clause))
+    id === exchanged || sums.some((sum) => sum?.of === id) || things.some((thing) => takesPlaceOf(thing, title, clause))
   const left = lines.filter((line) => !isOver(line))
   if (left.length < lines.length) {
     const text = [...left.map(({ id }) => id), linesFor(things.map((thing, at) => sums[at]?.now ?? thing))].join('\n')

@@ -25,6 +25,11 @@ import { namesOutside } from '#wishes/services'
 import { partsIn } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
+const changesThing = /^(?:change|replace|update|edit|swap)/i
+/** "3 m", "x3" */
+const howMuch = /(?<!\p{L})x?\d[\d.,]*\s?\p{L}{0,2}(?!\p{L})/gu
+const thingForThing = /^(.+?)\s+(?:to|with|→|->|=>|zu|durch|por|par|door)\s+(.+)$/i
+
 export const list: Wish = {
   name: 'list',
   told: {
@@ -38,6 +43,11 @@ export const list: Wish = {
     // "Eggs too", "oh and 2 lemons": no list is called like the only thing on it.
     const thing = folded(what ?? '').replace(/^[\d.,/½¼¾\s]+/, '')
     if (way === 'add' && thing && thing === folded(found.list ?? '')) return { ...found, list: 'list' }
+    // “Change | 2 m to 3 m”: no list has that way either.
+    if (changesThing.test(way)) {
+      const [, former = what?.replace(howMuch, ' ').trim(), now = what] = thingForThing.exec(what ?? '') ?? []
+      return { ...found, way: 'add', ...(now && { what: now }), ...(former && { former }) }
+    }
     if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
     return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found
   },

@@ -120,6 +120,16 @@ test.each([
   expect(String(log.hint!(message)).includes('SEK')).toBe(isTold)
 })
 
+test.each([
+  ['carrera al aeropuerto 32', true],
+  ['fare to the station 18 euros', true],
+  ['spent 18 euros on a fare', false],
+  ['taxi 29 euros', false],
+  ['slept 7 hours', false],
+])('whether a model is to tell if “%s” was paid or earned: %s', (message, isTold) => {
+  expect(String(log.hint!(message)).includes('paid or earned')).toBe(isTold)
+})
+
 test('a blood pressure has two numbers on average, too', () => {
   for (const [value, note] of [
     [138, '138/86'],

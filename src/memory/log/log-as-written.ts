@@ -279,12 +279,15 @@ function cameIn({ amount }: Candidate, written: string, message: string): boolea
 const isReceivedUnread = (said: string): boolean =>
   amountsIn(said, true).length === 0 && said.split(eachPart).some((part) => isReceived(part, { start: 0, end: 0 }))
 
-/** "30 Trinkgeld" has come in, and not that of "Pizza 12, Trinkgeld 2": there, nothing beside it has. */
-export function withTipKept(entry: Candidate, message: string): Candidate {
+/**
+ * "Till 312", for "312 in the till", is income. So is "30 Trinkgeld", and not that of "Pizza 12, Trinkgeld 2": there, nothing beside it has come in.
+ */
+export function withIncomeKept(entry: Candidate, message: string, written: string): Candidate {
   const amounts = amountsIn(withoutDates(message), true)
   const there = amounts.find(({ value }) => value === entry.amount)
   if (entry.kind !== 'budget') return entry
   if (!there) return isReceivedUnread(message) ? asIncome(entry) : entry
+  if (cameIn(entry, written, message)) return asIncome(entry)
   const cameInNow = lifeLog98List().flatMap((one) =>
     one.kind === 'health' && one.metric === 'income' && isJustNow(one) ? one.value : [],
   )

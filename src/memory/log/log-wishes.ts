@@ -45,8 +45,10 @@ export const log: Wish = {
       (countsUnread(message) || (isUnlisted(message) && isQuestion(message))) &&
         'Begin with the English word for it: “spent”, “earned”, “saved”, “ran”, “slept”, “weight”, “blood sugar”, “blood pressure”. Go on in the words of the user.',
       dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
-      // Only a model knows that the user is in Turin this week.
-      isBareFigure(message) && 'Say whether it was paid: “spent 86 on wood” or “40 squats”.',
+      // Only a model knows that the user drives the taxi.
+      (isBareFigure(message) || isOpenWhoPaid(message)) &&
+        'Say whether it was paid or earned: “spent 86 on wood”, “earned 32 with a fare” or “40 squats”.',
+      // Nor does anybody else know that they are in Turin this week.
       tellsBarePrice(message) && `An amount counts as ${usualCurrency(message)}, unless you name another currency.`,
     ]
       .filter(Boolean)
@@ -131,6 +133,10 @@ function mayBeUnspent({ entries }: LogOrder, clause: string): boolean {
 const tellsBarePrice = (message: string): boolean =>
   (tellsCost(message) || logOrder(message)?.entries[0]?.kind === 'budget') &&
   amountsIn(message, true).every(({ of }) => of !== 'money')
+
+/** "Fare to the airport, 32 euros" */
+const isOpenWhoPaid = (message: string): boolean =>
+  logOrder(message)?.entries[0]?.kind === 'budget' && !spending.test(message) && !alwaysPaid.test(message)
 
 /** "Wood 86" and "squats 40" look alike. */
 function isBareFigure(message: string): boolean {

@@ -149,7 +149,7 @@ export function measureOf(metric: string): Measure | undefined {
 
 export const spending: RegExp = words(
   `spent, spend, spending, spendings, expense, expenses, paid, ausgabe, ausgegeben, ausgaben, bezahlt, gezahlt, ausgelegt, gasté, gastado, gasto, gastos, pagué, pagado,
-  dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei, uitgegeven, uitgaven, betaald, wydałam, wydałem, wydatki, zapłaciłam, zapłaciłem, spenderat, utgifter, betalat, betalade`,
+  dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei, uitgegeven, uitgaven, betaald, wydałam, wydałem, wydatki, zapłaciłam, zapłaciłem, spenderat, utgifter, betalat, betalade, harcadım, ödedim, harcamalar`,
   '花了|花费|花費|支出|使った|払った|потратил',
 )
 
@@ -295,7 +295,7 @@ const receipts = words(
   dinero de, me dio, me dieron, me ha dado, me han dado, en la caja, reçu, reçus, reçue, reçues, remboursé, remboursés, remboursement, vendu, m'a donné,
   m'ont donné, m'a rendu, m'ont rendu, en caisse, ricevuto, ricevuti, ricevuta, ricevute, rimborso, rimborsato, rimborsati, mi ha restituito, mi ha ridato,
   mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, recebidos, recebida, recebidas, reembolso, vendi, me deu, me deram,
-  me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen, ingreso, he cobrado,
+  me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen, ingreso, he cobrado, en caja,
   cobrado de, cobrados, encaissé, encaissés, pagamento da, entrata da, verkocht, ontvangen, sprzedane, sprzedany, sprzedana, sprzedałam, sprzedałem, sprzedalam, sprzedalem, sprzedaż, otrzymałam, otrzymałem,
   dostałam, dostałem, sålt, sålde, såld, fått av`,
   '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|got\\s[^,;.!?]*\\stips?|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|收到|退款|卖了|返金|売った',
@@ -320,7 +320,8 @@ const tookIn =
 /** Who keeps it gets it, unless it is said whom it goes to. */
 const eitherWay = words(
   `wages, tips, pocket money, allowance, birthday money, christmas money, trinkgelder, taschengeld, lohn, propinas, paga semanal, pourboires, argent de poche,
-  mance, paghetta, gorjetas, mesada, fooi, fooien, dricks, napiwek, napiwki, napiwków`,
+  mance, paghetta, gorjetas, mesada, fooi, fooien, dricks, napiwek, napiwki, napiwków, my bonus, christmas bonus, weihnachtsgeld,
+  urlaubsgeld, paga extra, aguinaldo, vakantiegeld, premia, premię, premii, bahşiş, kazanç, kazandım, maaş, maaşım`,
   '零花钱|小费|お小遣い',
 )
 const givesAway = words(

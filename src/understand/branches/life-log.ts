@@ -21,7 +21,7 @@ import {
 import { candidateOf, correctLogged, deleteLogged, logEntries } from '#memory/log/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/log/life-log'
 import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/log/life-sums'
-import { dayOfFigure, inMoneySaid, logAsWritten, withTipKept } from '#memory/log/log-as-written'
+import { dayOfFigure, inMoneySaid, logAsWritten, withIncomeKept } from '#memory/log/log-as-written'
 import { logQuestion, questionAsWritten, questionsIn } from '#memory/log/log-questions'
 import { endInDigits, logOrder, today, withHalves } from '#memory/log/log-words'
 import { ownMoney, unnamedMoney } from '#memory/log/own-money'
@@ -253,7 +253,7 @@ const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
   return entries.map((entry, place) => ({
     ...withCurrency(
       {
-        ...inMoneySaid(withTipKept(entry, message), message),
+        ...inMoneySaid(withIncomeKept(entry, message, written), message),
         ...(entry.metric && { metric: calledBefore(entry.metric) }),
       },
       `${asked.text} ${written}`,
@@ -291,7 +291,7 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   const whole = withHalves(`${text} ; ${message}`)
   const then = dayApart(written, text)
   if (then) return corrected(chat, entry, { ...given, date: then }, spoken)
-  const other = otherThing(entry, written, whole)
+  const other = otherWay(entry, written || text) ?? otherThing(entry, written, whole)
   if (other) return corrected(chat, entry, withCurrency({ ...given, ...other, date: entry.date }, whole), spoken)
   const isSpent = entry.kind === 'budget'
   const known = [numberIn(entry), ...timesIn(entry).map(({ value }) => value)]
@@ -377,6 +377,18 @@ function withNumber(entry: LifeEntry, { value, unit, of }: Amount): Candidate {
   const minutes = of === 'time' ? amountText(value, unit) : amountText(numberIn(entry), unitOf(entry))
   const note = [entry.note, minutes].filter(Boolean).join(', ')
   return of === 'time' ? { note } : { value, unit, note }
+}
+
+/** "No, I earned that", of what was kept as spent, and the other way round */
+function otherWay(entry: LifeEntry, written: string): Candidate | null {
+  const { note = '' } = entry
+  const [way, value] = [metricNamed(written), amountsIn(written, true)[0]?.value ?? numberIn(entry)]
+  // The "income tax" was paid.
+  if (metricNamed(note) === way) return null
+  if (entry.kind === 'budget' && way === 'income')
+    return { kind: 'health', metric: way, value, unit: entry.currency, note }
+  const isEarned = entry.kind === 'health' && entry.metric === 'income'
+  return isEarned && way === 'budget' ? { kind: way, amount: value, currency: unitOf(entry), note } : null
 }
 
 /** "That last one was tea": it gets another name, and its number where that was said, too. */

@@ -114,11 +114,12 @@ function nextOf({ title, copy, nextTs }: Task, said: string): string {
 }
 
 /** On the days that were named, or else the next time. What comes but once doesn't come at all then. */
-export const skip: Act = async (asked, task, { when = '' }) => {
+export const skip: Act = async (asked, task, wish) => {
   const { chat, said } = asked
   const tell = scheduleSays(said)
   const { title, copy } = task
   const meant = thisTime(task)
+  const when = wish.when || (isOfEarlierDay(meant) ? todayIn(asked.text) : '')
   const back = backOn(when)
   const one = back ? { from: back.from, to: instantIn({ ...back.day, h: 0, mi: 0 }, userZone()) } : spanOfList(when)
   // "Not on Tuesday and Thursday" says nothing of the Wednesday.
@@ -167,6 +168,15 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
   const told = those.length < ofDay.length ? momentOf(from, said) : daysInWords(comes, said)
   return say(chat, tell('skipped', { when: told, title, next: nextOf(task, said) }), { ...about(task), isSkip: true })
+}
+
+/** "Not today", of what was due yesterday and is told only now, is said of the one that still comes today. */
+const isOfEarlierDay = ({ isOpen, one }: ThisTime): boolean =>
+  isOpen === true && Boolean(one.copy?.postedFiredAt20) && !isOfToday(one.copy!.postedFiredAt20!)
+
+function todayIn(said: string): string {
+  const today = timesIn(said).find(({ said: { plusDays, clock } }) => plusDays === 0 && !clock)
+  return today ? said.slice(today.start, today.end) : ''
 }
 
 /** Each of them, so that nobody wonders about the others. Of a month, the first and the last are enough. */
