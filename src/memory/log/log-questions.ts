@@ -7,8 +7,8 @@ import { sharedNumbers, sharedWords, speaksOf } from '#memory/log/life-sums'
 import { withMeasure } from '#memory/log/log-as-written'
 import { logOrder, longest, night, today } from '#memory/log/log-words'
 import { beside, wordsFor } from '#memory/notes/rest-of-sentence'
-import { amountsIn, namesUnit, numberWords, unitNamed } from '#rules/records/amounts'
-import { measureOf, metricNamed, moneyMeasures } from '#rules/records/measures'
+import { type Amount, amountsIn, namesUnit, numberWords, unitNamed } from '#rules/records/amounts'
+import { kindsOfIncome, measureOf, metricNamed, moneyMeasures } from '#rules/records/measures'
 import { withoutDaysBetween } from '#rules/time/days-between'
 import { isWithin, periodIn, saysSince, withoutPeriods } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
@@ -108,6 +108,8 @@ const isFor = new RegExp(
 export function isSum(written: string, message: string = ''): boolean {
   if (logQuestion(written) !== null || (isQuestion(message) && entryOfNumber(written)) || asksForCosts(written))
     return true
+  // "What did rooms 1 and 3 bring in?", written as "income from rooms 1 and 3"
+  if (isQuestion(message) && mayNameSum(written)) return true
   // "Spent between Dec 1 and Dec 9" tells of no 1 and 9 dollars.
   const rest = withoutDaysBetween(written)
   return (
@@ -116,6 +118,11 @@ export function isSum(written: string, message: string = ''): boolean {
     !(amountsIn(rest).length > 0 && message !== written && logOrder(message) !== null)
   )
 }
+
+/** "Income from rooms 1 and 3": whether 4 were earned or room 4 has brought something in, only the message tells. */
+export const mayNameSum = (written: string): boolean =>
+  kindsOfIncome.test(written) && amountsIn(written).every(isOfName)
+const isOfName = ({ value, unit }: Amount) => !unit && Number.isInteger(value) && value < 100
 
 /** "What was hive 5?": the number belongs to the name of what was weighed, and is nothing to be written down. */
 function entryOfNumber(written: string): LifeEntry | undefined {

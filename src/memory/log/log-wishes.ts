@@ -8,7 +8,7 @@ import { priceBehind } from '#memory/lists/list-at-hand'
 import { countsAnother, doneOnce, tellsOnce, tellsOneHad } from '#memory/log/done-once'
 import { isMeasured } from '#memory/log/latest-logged'
 import { entryText, sharedWords } from '#memory/log/life-sums'
-import { asksForCosts, asksHowMuch, isSum, logQuestion } from '#memory/log/log-questions'
+import { asksForCosts, asksHowMuch, isSum, logQuestion, mayNameSum } from '#memory/log/log-questions'
 import { type LogOrder, logOrder, tellsMeasure, today } from '#memory/log/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
 import { usualCurrency } from '#memory/log/own-money'
@@ -28,7 +28,7 @@ export const log: Wish = {
   name: 'log',
   // "Cooked the soup" counts nothing: whether it is to be kept as done once, the message says.
   // So it does whether "lamp 45" was paid.
-  tellsAll: ({ what = '' }) => logOrder(what, '', true)?.entries.every(isKnownKind) === true,
+  tellsAll: ({ what = '' }) => !mayNameSum(what) && logOrder(what, '', true)?.entries.every(isKnownKind) === true,
   quotes: () => ['what'],
   told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
   isCommon: true,

@@ -219,7 +219,11 @@ function countsThings(text: string, { value, start, end }: Amount): boolean {
   const packs = Array.from(text.matchAll(packOf), ({ 0: pack, index }) => ({ from: index, to: index + pack.length }))
   if (packs.some(({ from, to }) => from <= start && end <= to) && /\d/.test(text.replace(packOf, ''))) return true
   const [thing = ''] = /^\s(?!(?:and|und|plus|then|dann|tip)(?!\p{L}))\p{L}{3,}/iu.exec(behind) ?? []
-  if (!Number.isInteger(value) || !thing || isMoneyItself(thing)) return false
+  if (!Number.isInteger(value) || !thing) return false
+  // "Room 3 paid 170"
+  if (spending.test(thing) && /^\s\p{L}+\s\D{0,3}\d/u.test(behind))
+    return /(?<!\p{L})\p{L}{3,}\s$/u.test(before) && !isMoneyItself(before)
+  if (isMoneyItself(thing)) return false
   return besidePrice.test(before) || (!isMoneyItself(before) && beforePrice.test(behind))
 }
 const packOf = /(?<![\d.,])(?:\d+\s(?:x\s)?)?\d+(?:[.,]\d+)?\s?(?:gr?|kg|ml|cl|l|oz)(?!\p{L})/giu

@@ -8,7 +8,7 @@ import { offerUndo } from '#kit/undo'
 import { completeTracked104, isOpen, reopenTracked104 } from '#memory/lists/to-dos'
 import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, hourText, instantIn, partsIn } from '#rules/time/calendar'
-import { isSameOnDial } from '#rules/time/said-time'
+import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { comesOn, type DayOfList, dayOfList, daysOfList, spanOfList } from '#schedule/day-asked-for'
 import { leaveWaiting } from '#schedule/due-banner'
@@ -175,8 +175,10 @@ const isOfEarlierDay = ({ isOpen, one }: ThisTime): boolean =>
   isOpen === true && Boolean(one.copy?.postedFiredAt20) && !isOfToday(one.copy!.postedFiredAt20!)
 
 function todayIn(said: string): string {
-  const today = timesIn(said).find(({ said: { plusDays, clock } }) => plusDays === 0 && !clock)
-  return today ? said.slice(today.start, today.end) : ''
+  // "Tonight" is today, and "in the evening" any day's.
+  const isToday = ({ said: { plusDays, part, weekdays, every, date, clock } }: SpokenTime) =>
+    !clock && (plusDays === 0 || (part !== undefined && plusDays === undefined && !weekdays && !every && !date))
+  return timesIn(said).some(isToday) ? 'today' : ''
 }
 
 /** Each of them, so that nobody wonders about the others. Of a month, the first and the last are enough. */
