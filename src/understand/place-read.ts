@@ -48,7 +48,8 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
   const told = teller && tellers.length === 0 ? teller.name : whence
   // Each mail of a list has its row.
   const rows = mails.length > 1 ? content.split(/\n(?=\d{1,2}\. )/).slice(1) : []
-  const listed = mails[rows.findIndex(holds)]?.from
+  const isQuoted = (row: string) => text.includes(beginningIn.exec(row)?.[1] ?? '\n')
+  const listed = mails[rows.findIndex((row) => holds(row) || isQuoted(row))]?.from
   const place = listed ?? placeOf(message, chat)
   const [writer, ...others] = peopleIn(place.includes('@') ? place : told)
   // “Ben’s account: DE12 …”, which no answer has told, may be out of another mail that was read beside his.
@@ -62,6 +63,9 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
   // Where "passports.example" itself was found, nobody has said that it is the right one.
   return site && text.includes(site) ? says('placeWeb') : site
 }
+
+/** Below who has written it */
+const beginningIn = /\n {3}(.{10,}?)[.…\s]*$/
 
 const isAllTold = (text: string, { messages }: Chat): boolean => {
   const heard = messages.map(({ content }) => content.toLowerCase()).join('\n')

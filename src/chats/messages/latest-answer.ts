@@ -41,13 +41,16 @@ export function latestAnswer(talk?: Talk | null): Message | undefined {
   return talk?.messages.findLast(isAnswer)
 }
 
-/** Without what the app tells around it, as how many characters of a file were read. */
+/**
+ * Without what the app tells around it, as how many characters of a file were read. “Clinic · 09:00” stands below the subject of a mail, or beside it in a
+ * list: when it has come is no hour of what it tells.
+ */
 export function answerAlone(talk?: Talk | null): { content: string; ts?: number | undefined } {
   const { content = '', bareText = content, ts, mails } = latestAnswer(talk) ?? {}
-  return { content: mails?.length === 1 ? bareText.replace(headOfMail, '$1: ') : bareText, ts }
+  return { content: mails ? bareText.replace(headOfMail, '$1: ').replace(rowOfMail, '$1$2: ') : bareText, ts }
 }
-/** “Clinic · 09:00” below its subject: when a mail has come is no hour of what it tells. */
 const headOfMail = /^\*\*(.+)\*\*\n.+ · .+\n(?:.+\n)?\n/m
+const rowOfMail = /^(\d{1,2}\. )\*\*(.+?)\*\* — .+\n {3}/gm
 
 /** The app has written it, and no model: so no stranger has chosen what it names. */
 export const isOfApp = ({ ordered, buildDone, outsideText }: Partial<Message>): boolean =>

@@ -50,6 +50,29 @@ test.each([
   expect(due()).toEqual([`${before} News: ${text.replace(/\.$/, '')} (from the mail of info@clinic.example)`])
 })
 
+test('of a list of mails, “the second one” has the hour that its own mail tells', async () => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const { mails } = openAccounts(around.world)
+  const texts = ['The car is ready on Friday at 12. Bring 240 euros.', 'The dinner is on Saturday at 19:30.']
+  for (const [at, text] of texts.entries())
+    mails.push({
+      id: `m${at}`,
+      from: `Ben <ben${at}@lake.example>`,
+      subject: 'News',
+      text,
+      at: Date.now() - (at + 1) * 36e5,
+    })
+  await signIn('gmail')
+  await around.say('What are my latest mails?')
+  const other = 'reminder\nsaturday 20:00 | Dinner, pay Eve'
+  await say('Remind me an hour before the second one', other, 'reminder\n<an hour before the second one> | <it>')
+  expect(due()).toEqual([
+    expect.stringMatching(
+      /^2026-11-07T18:30.* News: The dinner is on Saturday at 19:30 \(from the mail of ben1@lake\.example/,
+    ),
+  ])
+})
+
 test.each([
   ['Transfer money to Sato', 'Do I have to transfer money to Sato?', 'Yes.'],
   ['佐藤さんに5万円を振り込む', '佐藤さんにいくら振り込む？', '5万円です。'],

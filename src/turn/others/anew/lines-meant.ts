@@ -308,9 +308,8 @@ function partsOf(
   const told = all.filter(isOfThat)
   const those = [holding(named, told), told, all].find(({ length }) => length > 0) ?? []
   const parts = (answer: Shown): Shown[] => {
-    const points = answer.text
-      .replace(ofDate, '$1\u2024')
-      .split(isNumbered.test(answer.text) ? /\n+|\s(?=\d{1,2}[.)]\s)/ : /\n+/)
+    const points = inPoints(answer.text.replace(ofDate, '$1\u2024'))
+      .split(/\n+/)
       .filter((point) => point.trim())
     // Each point of a list is a whole one.
     const isWholePoint = split !== eachTimeOf && points.length > 1 && points.every((point) => ofList.test(point))
@@ -334,8 +333,16 @@ function partsOf(
   const isOfSeveral = holding(named, told).length > 1 || isOfAny
   return [...(isOfSeveral ? others.reverse().flat() : []), ...(last ?? [])]
 }
-/** “He comes between 8 and 10. You …” has no tenth point. */
-const isNumbered = /(?:^|\s)1[.)]\s/
+/** Each point of a list in its own line. “1. He comes between 8 and 10. You …” has no tenth one. */
+function inPoints(text: string): string {
+  let next = 1
+  return text.replace(eachNumber, (number) => {
+    if (Number.parseInt(number, 10) !== next) return number
+    next += 1
+    return `\n${number}`
+  })
+}
+const eachNumber = /(?<!\S)\d{1,2}[.)](?=\s)/g
 const ofList = /^\s*(?:\d+[.)]|[-*•])\s+/
 const trailingOr = new RegExp(`[\\s,;]+(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou|o)$`, 'iu')
 const ofDate = new RegExp(`(?<!\\d)(\\d{1,2})\\.(?=\\s${germanMonth})`, 'gu')
