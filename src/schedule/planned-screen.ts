@@ -68,11 +68,17 @@ function timesOf(reminder: Reminder, waiting: readonly Reminder[]): readonly Rem
 
 function row(reminder: Reminder): Markup {
   const { localId, text, name } = reminder
-  const title = text || name || 'a reminder'
-  const about = begunLarge(statusOf(reminder))
+  const [title, source] = apartFromSource(text || name || 'a reminder')
+  const about = [begunLarge(statusOf(reminder)), begunLarge(source)].filter(Boolean).join(' · ')
   const button = { label: 'Delete', about: title, press: 'deleteReminder', id: localId }
   const line = rowWithButton(actionRow({ title, about, press: 'openReminder', id: localId }), button)
   return html`<div data-key="reminder ${localId}">${line}${localId === open && drawOpen(reminder)}</div>`
+}
+
+/** “Wake up (read before: the mail of eve@zorg.example)”: whence it is stands below what is to be done, in smaller letters. */
+function apartFromSource(text: string): [title: string, source: string] {
+  const [, title = text, source = ''] = /^(.*\S) \(([^()\n]+)\)$/s.exec(text) ?? []
+  return /: |@|\p{L}\.\p{L}{2}/u.test(source) ? [title, source] : [text, '']
 }
 
 function statusOf(reminder: Reminder): string {

@@ -8,6 +8,7 @@ import {
   isHour,
   namesSeconds,
   type SpokenReminder,
+  tellsDuty,
   timeIn,
   timesIn,
   wholeTime,
@@ -205,7 +206,8 @@ const doubts: readonly ((reminder: SpokenReminder, found: Found, clause: string)
   // "Eye drops every 4 hours, the next ones at 6": what these are stands before them.
   ({ text }) => says(text, 'onward') && saysOnly(text, 'onward', 'article', 'it', 'little'),
   // "Tell me when I have to stop eating": that stands in the letter, and who has read it needn't ask for it.
-  ({ args }, { time }, clause) => time === undefined && args === null && ifOrWhen.test(clause) && !lacksModel(),
+  ({ args }, { time, what = '' }, clause) =>
+    time === undefined && args === null && tellsDuty(what) && asksWhen(clause, what) && !lacksModel(),
   // "…, and how long do eggs take?"
   (_, __, clause) => /[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes'),
   ({ text }, { time, what }, clause) => time === undefined && (joinsTwo(clause, what) || ofItsDay.test(text)),
@@ -217,6 +219,9 @@ const doubts: readonly ((reminder: SpokenReminder, found: Found, clause: string)
   ({ text }, { alarm }, clause) => Boolean(alarm) && isToldBefore(text, clause),
 ]
 
+/** "Call mum when I get home" has its “when” behind what is to be done. */
+const asksWhen = (clause: string, duty: string): boolean =>
+  ifOrWhen.test(clause.slice(0, Math.max(0, clause.toLowerCase().indexOf(duty.toLowerCase()))))
 const ifOrWhen = saying('ifOrWhen')
 
 /** What only wakes somebody has a name that nobody has said. */

@@ -365,7 +365,11 @@ const hoursElsewhere = (text: string): SpokenTime[] =>
 /** Empty for what comes again and again. */
 export function momentOf(written: string): string {
   const time = wholeTime(written)
-  return time && !time.said.every ? momentAt(time) : ''
+  if (!time || time.said.every) return ''
+  // Beside a date in figures, “5:00” is no hour of the afternoon.
+  const [, day = '', hour = ''] = /^(\d{4}-\d\d-\d\d) (\d{1,2}:\d\d)$/.exec(written.trim()) ?? []
+  const dated = wallTimeOf(`${day} ${hour.padStart(5, '0')}`)
+  return dated && instantIn(dated, userZone()) > Date.now() ? wallText(dated) : momentAt(time)
 }
 
 const momentAt = (time: SpokenTime, now: number = Date.now()): string =>
