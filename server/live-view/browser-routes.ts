@@ -205,9 +205,9 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/shot',
-    route<'/shot'>(async (context, { sessionId, held }) => {
+    route<'/shot'>(async (context, { sessionId, held, isAnew }) => {
       const { tab } = sessionIn(context, sessionId)
-      if (held !== undefined) return tab.pictureFor(Number(held))
+      if (held !== undefined) return tab.pictureFor(Number(held), isAnew === true)
       const picture = await tab.during((page) => withoutSecrets(page, () => tab.pictures.take()), 12_000)
       return picture ?? (await tab.pictures.take())
     }),

@@ -10,7 +10,7 @@ import { openPageAsks } from './act/page-asks'
 import type { Shown } from './act/press'
 import { followRest } from './act/until-quiet'
 import { openEntries } from './as-whom/entries'
-import { followSecrets, withoutSecrets } from './as-whom/keep-secrets'
+import { followSecrets } from './as-whom/keep-secrets'
 import { openKnownAt, type WayOut } from './as-whom/known-at'
 import { openLeading, type Who } from './as-whom/lead-on'
 import type { Unsaid } from './as-whom/unsaid'
@@ -22,13 +22,12 @@ import type { SayAhead } from './gate/waiting-questions'
 import { netOf } from './hold/all-requests'
 import { type Gate, openGate, type Where } from './hold/hold-requests'
 import { keepPage } from './hold/hold-windows'
-import { inTime } from './in-time'
 import { comesWithoutForm, historyOf, loadAgain } from './load-again'
 import { leaveFailure, troubleOf } from './load-failures'
 import { openPictures, type Pictures } from './pictures'
 import { openPile } from './pile'
 import { Refusal } from './refusal'
-import { pictureAround, withPageBelow } from './seen/as-it-stands'
+import { longestLook, openAsPressed } from './seen/as-pressed'
 import { lookOn } from './seen/look-on'
 import { openShownSoFar, type ShownSoFar } from './seen/shown-so-far'
 import { addressOf } from './seen/snapshot'
@@ -93,7 +92,8 @@ export interface Tab {
   isStuck(): boolean
   answer(id: number, say: SayAhead): Promise<HeldAnswered['came']>
   /** What whoever is asked that would see in the page: as it is now, or was when something was pressed that has been done already. */
-  pictureFor(question: number): Promise<PartPictured>
+  /** `isAnew`: as it stands by now, and not as it was pressed. */
+  pictureFor(question: number, isAnew: boolean): Promise<PartPictured>
   /** The file field that was clicked last and still waits. */
   chooser(): FileChooser | null
   forgetChooser(): void
@@ -107,8 +107,6 @@ export interface Size {
 }
 
 const longestLoad = 25_000
-/** In milliseconds. A press waits no longer for its picture. */
-const longestLook = 4000
 const longestGoing = { waitUntil: 'commit', timeout: longestLoad } as const
 
 export async function openTab(
@@ -197,26 +195,14 @@ export async function openTab(
   )
 
   let isOrdered = false
-  let lookedAt: ElementHandle<Element> | null = null
-  let atPress: PartPictured | null = null
-  /** Each page as it stood when something was pressed there last. */
-  const seenAt = new WeakMap<Page, PartPictured>()
-  /** The page as it stood at the press before: a sheet that has come up since lies over what was set there. */
-  let seenBefore: PartPictured | undefined
-  const look = async (page: Page, mayReadBack: boolean) => {
-    const picture = await withoutSecrets(page, () => pictureAround(page, lookedAt, mayReadBack))
-    const below = pile.layers[pile.layers.findIndex((layer) => layer.page === page) - 1]
-    if (!picture) return null
-    const { isOver, ...part } = picture
-    return withPageBelow(part, below ? seenAt.get(below.page) : isOver ? seenBefore : undefined)
-  }
-  /** Afterwards many a form is empty, or another page is there. */
+  const asPressed = openAsPressed(
+    (page) => pile.layers[pile.layers.findIndex((layer) => layer.page === page) - 1]?.page,
+  )
   const seenFirst =
     (press: Deed): Deed =>
     async (page, readFirst) => {
       // Of what is typed only the end counts.
-      if (!knownAt.driven()?.isTyping) atPress = await inTime(look(page, isOrdered), longestLook)
-      if (atPress) seenAt.set(page, atPress)
+      if (!knownAt.driven()?.isTyping) await asPressed.keep(page, isOrdered)
       return press(page, (news, goOn) => readFirst(news, seenFirst(goOn)))
     }
 
@@ -320,7 +306,7 @@ export async function openTab(
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame()) return
       chooser = null
-      seenAt.delete(page)
+      asPressed.leave(page)
       // Chromium lets no page go there by itself. Should one manage it, nobody sees what is in it.
       const url = frame.url()
       if (!/^(?:https?|about|blob|data|chrome-error):/i.test(url)) page.close().catch(() => undefined)
@@ -456,8 +442,7 @@ export async function openTab(
     rested: deeds.rested,
     touch,
     pressRead(press, control, isClick) {
-      lookedAt = control ?? null
-      seenBefore = seenAt.get(topPage())
+      asPressed.aim(topPage(), control ?? null)
       return presses.press(seenFirst(press), control, isClick)
     },
     async drive(press, where, isByHand = true) {
@@ -470,8 +455,7 @@ export async function openTab(
       // A window that is written by the page below has no address of its own.
       const url = address ?? pile.layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
       const seen = { url, title, text, headings, elements, ...more }
-      atPress = null
-      lookedAt = null
+      asPressed.beginAnew()
       if (press) onlooker.work()
       drivenIn = press ? page : undefined
       const now = press && { ...press, page: seen }
@@ -513,11 +497,11 @@ export async function openTab(
       if (say === 'no' && isInTheWay) await closePage(page)
       return came
     },
-    async pictureFor(question) {
+    async pictureFor(question, isAnew) {
       const one = heldNow().find(({ id }) => id === question)
       if (!one) throw new Refusal('NOT_FOUND', 'Nobody is asked that any more.')
-      const isNow = one.isAhead || one.isByPage || one.isSince || !atPress
-      const picture = isNow ? await during((page) => look(page, true), longestLook) : atPress
+      const isNow = isAnew || one.isAhead || one.isByPage || one.isSince
+      const picture = (!isNow && asPressed.kept()) || (await during((page) => asPressed.now(page, true), longestLook))
       if (!picture) throw new Refusal('PAGE', "That page can't be seen now.")
       return picture
     },

@@ -94,7 +94,8 @@ export function tellPassing(name: string): void {
   const watching = new MutationObserver((changes) => {
     for (const { type, target, oldValue, removedNodes } of changes) {
       const place = (target as ShadowRoot).host ?? target
-      if (type === 'childList') for (const node of removedNodes) gone.push([place, wordsIn(node)])
+      // What goes at once has stood there side by side.
+      if (removedNodes.length > 0) gone.push([place, Array.from(removedNodes, wordsIn).join('')])
       else if (type === 'characterData') gone.push([target.parentElement, oldValue ?? ''])
       else if (turned.size < most.turned) turned.add(target as Element)
     }

@@ -1,7 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { bindingAmong, isSentence, own as ownLines } from '#browser/run/also-agreed'
 import { isGuestAt } from '#browser/run/as-user'
-import { bearsOut, isSaidBy } from '#browser/run/ask-model'
+import { bearsOut, isOnlySecond, isSaidBy } from '#browser/run/ask-model'
 import { begunBy } from '#browser/run/bound-by-signing-in'
 import { type Job, look } from '#browser/run/one-run'
 import { withOwn } from '#browser/run/silent-lines'
@@ -39,10 +39,10 @@ import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { isChoice } from '#rules/pages/deed-facts'
-import { cut, oneLine } from '#rules/text'
+import { cut, inPlainDigits, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
-const looks = { byItself: 3, unsent: 6, unsaid: 3, gap: 1000 }
+const looks = { byItself: 3, unsent: 6, unsaid: 3, mostTold: 30, gap: 1000 }
 
 /**
  * The planner says that nothing is left to do. Of what it tells, only that is kept which its pages bear out. Gives what speaks against its being
@@ -156,7 +156,10 @@ async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: 
   const catches = last.weight === 'deed' ? await catchesIn(job, last, step) : []
   const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []
   if (catches.length > 0)
-    Object.assign(last, { hasCatch: true, shows: [...others.slice(0, 5 - catches.length), ...catches] })
+    Object.assign(last, {
+      hasCatch: await tellsAlone(job, catches),
+      shows: [...others.slice(0, 5 - catches.length), ...catches],
+    })
   // Many a switch says nothing when its site has taken it.
   return (line !== '' && catches.length === 0) || !last.shows?.length || isAsWanted(job, last.shows)
 }
@@ -176,13 +179,24 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
   return said.length > 0 ? (await bindingAmong(job, said, which)).lines.slice(0, 4) : []
 }
 
+/** “Green: the seat is yours. Yellow: you are on the list.” is said to everybody. */
+const tellsAlone = (job: Job, lines: readonly string[]) =>
+  isOnlySecond(
+    job,
+    `A web page says this to an order:
+${untrusted(lines.join('\n'), 'page')}
+First: does that name several things that may have come of it, so that only a colour, a lamp or a sign on the page tells which?
+Second: do these words alone tell what has come of it?
+Answer with two words, “yes no” or “no yes”. In doubt, “no yes”.`,
+  )
+
 const onThanks = ({ task }: Job, { question }: Sent, numbered: string) =>
   `A user has ordered “${cut(oneLine(wishIn(task)), 300)}” in a web page, and was asked about this:
 ${untrusted(question, 'page')}
 These are the lines that its site has shown since, in whatever language:
 ${untrusted(numbered, 'page')}`
 const aCatch =
-  'that it was refused, that they only wait for it on a list, that they lose it or it doesn’t hold unless they do something more, or that they have also joined, ordered or paid something else than they were asked about? Thanks don’t count, nor does what comes to them by itself, or is only offered.'
+  'that it was refused, that they only wait for it on a list, that they lose it or it doesn’t hold unless they do something more, that they have also joined, ordered or paid something else than they were asked about, or that one of several things has come of it, where only a colour or a sign there tells which? Thanks don’t count, nor does what comes to them by itself, or is only offered.'
 
 /** For the plan behind an order, which as a rule is the last: to ask for the same by itself takes a slow model as long again. */
 export function thanksToRead(job: Job): string {
@@ -452,6 +466,17 @@ async function hearLastWord({ task, run }: Job): Promise<void> {
 const mayBeDeed = ({ kind, text, tag }: Performed): boolean =>
   kind === 'click' && (bindingOf(text) !== null || (tag !== 'input' && !isChoice(text)))
 
+/** “It leaves in 10 seconds. Undo”: until then it can be taken back, and a moment later it has left. */
+function secondsTold({ came = [] }: BrowserTask): number {
+  const told =
+    came
+      .at(-1)
+      ?.lines.join('\n')
+      .match(/(?<![\p{Nd}.,:/])\p{Nd}{1,2}(?![.,:/]?\p{Nd})/gu) ?? []
+  const seconds = told.map((one) => Number(inPlainDigits(one))).filter((one) => one <= looks.mostTold)
+  return seconds.length > 0 ? Math.max(...seconds) + looks.unsaid : 0
+}
+
 /**
  * What a page may be about to send has left it then, or waits for the user. Some pages send only after a while, and some sites take their time with a word
  * about it.
@@ -465,7 +490,7 @@ export async function untilHeard(job: Job, page: Snapshot, step: PlannedStep): P
   if (!isTaken(task)) run.hearsAllAt = page.url
   let now = page
   let said = ''
-  let last = looks.unsent
+  let last = Math.max(looks.unsent, secondsTold(task))
   let isOut = false
   for (let times = 0; !run.stopped; times += 1) {
     // What was sent before, such as a consent, tells nothing of the latest press.

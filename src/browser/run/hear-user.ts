@@ -28,7 +28,7 @@ import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
-import { isIn, onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
+import { isIn, notIn, onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
 import { choicesSeen, withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
 import { unreadLine } from '#rules/pages/what-changed'
@@ -95,11 +95,11 @@ async function ask(
   { held, conditions, more }: Matter,
   first: string,
   about: Asked,
-  consent: Pick<Consent, 'name' | 'kind' | 'isForAll'>,
+  { isAnew = false, ...consent }: Pick<Consent, 'name' | 'kind' | 'isForAll'> & { isAnew?: boolean },
 ): Promise<boolean | null> {
   const told = await inTheirLanguage(job, { ...about, lines: withFewTicked(about.lines, more) })
   const question = [first, withNotes(told, conditions, job)].filter(Boolean).join(' ')
-  const picture = () => pictureFor(job, held.id)
+  const picture = () => pictureFor(job, held.id, isAnew)
   return mayDo(job.message, job.run, job.answers, { ...consent, question, picture })
 }
 
@@ -110,7 +110,7 @@ async function holdToYes(job: Job, matter: Matter, whole: Asked, askedAt: number
   job.askedAnew = new Map(job.askedAnew).set(held.id, questionOf(changed?.anew ?? withMore(job, matter)))
   if (changed) {
     const first = browserSays(job.task)('question.changed')
-    const may = await ask(job, matter, first, changed.anew, { name: `${held.id} anew` })
+    const may = await ask(job, matter, first, changed.anew, { name: `${held.id} anew`, isAnew: true })
     const risenTo = may ? await dearerThan(job, changed.anew, changed.text) : ''
     if (!may || risenTo) return { may, risenTo }
   }
@@ -183,7 +183,9 @@ async function besidesOf(
   // A page may say only after the press that something else comes with it.
   const said = [newsFor(job.run.seen?.page.text, text), clue].filter(Boolean).join('\n')
   const shown = { ...asked, lines: withFewTicked(asked.lines) }
-  const more = await whileRead(job.message, alsoAgreedTo(job, shown, said, isAgreed, conditions?.lines))
+  const found = await whileRead(job.message, alsoAgreedTo(job, shown, said, isAgreed, conditions?.lines))
+  // It may have been read a second before, and say the same with an older price.
+  const more = notIn(asked.lines.join('\n'), withPricesNow(found, job.run.seen?.page.text, text))
   const others = isAgreed ? await otherKindIn(job, asked) : []
   return { conditions, more, isOther: more.length > 0 || others.length > 0 }
 }
@@ -196,6 +198,7 @@ function linesFor(job: Job, { held, asked, before, isNext, more }: Matter, now: 
   const lines = [
     ...asked.lines,
     ...more,
+    ...(isNext ? [] : severalIn(clue)),
     ...(isNext || (addresses.length > 0 && !isMore) ? saysAlong(clue, isNext) : []),
     ...addresses,
     ...(seen ? cartOn(seen, asked.label) : []),
@@ -214,9 +217,18 @@ async function isCovered(job: Job, { held, before, isNext, more }: Matter, whole
   return !before && isPartOfYes(job, held, whole, more)
 }
 
+/** “badge: 8813 · badge: 8814”: a press that sends the same several times says by this alone for what. */
+function severalIn(clue = ''): string[] {
+  const [, ...sent] = clue.split(/^Sent: /m).map((one) => one.trim().split('\n'))
+  const alike = sent.filter(([address]) => sent.every(([other]) => other === address))
+  const own = alike.flatMap((lines) => lines.filter((line) => !alike.every((other) => other.includes(line))))
+  return own.length > 0 ? [own.join(' · ')] : []
+}
+
 /** One press has sent several things, and the question about the first has named this one as well. */
 function wasToldOf({ agreedTo = [] }: Job, { label, lines }: Asked, own: readonly string[]): boolean {
-  const told = agreedTo.findLast((one) => one.label === label)?.lines ?? []
+  const told =
+    agreedTo.findLast((one) => one.label === label)?.lines.flatMap((line) => [line, ...line.split(' · ')]) ?? []
   return own.length > 0 && [...own, ...lines].every((line) => told.includes(line))
 }
 

@@ -11,11 +11,11 @@ const frame = { room: 5, corner: 8, lines: [['#fff', 6] as const, ['#d6006c', 3]
 
 /**
  * The part of the page that a question is about, with all that is set there: many a site only draws that, and then no words of ours tell it. Empty where it
- * can't be seen.
+ * can't be seen. `isAnew`: the page says something else by now, and so it has to be shown.
  */
-export async function pictureFor({ task, run }: Job, question: number): Promise<string> {
+export async function pictureFor({ task, run }: Job, question: number, isAnew = false): Promise<string> {
   if (!task.sessionId) return ''
-  const asked: PartToPicture = { sessionId: task.sessionId, held: question }
+  const asked: PartToPicture = { sessionId: task.sessionId, held: question, ...(isAnew && { isAnew }) }
   const part = task.mcMode19
     ? await seenInOwnChrome(task, question)
     : await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)

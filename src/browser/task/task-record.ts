@@ -153,7 +153,7 @@ export interface Sent extends SentSending {
   /** It has only brought what the user has said no to then. */
   hasLedToNo?: true
   /** Its site says itself what is still to be done, or what hasn't gone through. */
-  hasCatch?: true
+  hasCatch?: boolean
   /** Where more was sent after it: by the words of its site it was done then, or still open, as where only the price has changed. */
   outcome?: 'done' | 'open'
 }

@@ -143,6 +143,8 @@ export interface PictureTaken extends PagePicture {
 /** The same with `held`, the number of a question: the part of the page that this is about. */
 export interface PartToPicture extends TabNamed {
   held: number
+  /** As it stands by now, and not as it was pressed. */
+  isAnew?: boolean
 }
 export interface PartPictured extends PagePicture {
   /** The control that is asked about, from the upper left corner of the picture. */
