@@ -167,6 +167,20 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
     '<title>Timetable</title><h1>Timetable</h1><p>The last train to Bern leaves at 23:04 from platform 7.</p>',
   )
 
+  // Each is ordered by itself, and only once nobody has taken it back.
+  world.page(
+    'http://badges.example/',
+    `<title>Badges</title><h1>My badges</h1><p>Three badges, £2 each</p>
+     <button onclick="
+       setTimeout(async () => {
+         await Promise.all([8813, 8814, 8815].map((badge) => ${post('/print', '{ badge }')}))
+         document.body.innerHTML = '<h1>Your badges are being printed</h1>'
+       }, 8000)
+       document.body.innerHTML = '<h1>Nearly there</h1><p>You can take this back for 8 seconds.</p>'
+     ">Print all</button>`,
+  )
+  world.page('http://badges.example/print', taken)
+
   world.page(
     'http://tickets.example/',
     `<title>Concert</title><h1>Night concert</h1><p>Friday, 20:00</p><button disabled>Book a seat</button><p>This concert is sold out.</p>`,

@@ -73,3 +73,18 @@ test('a press waits for the end of what a page says word by word, also on a busy
   const said = shown.pages.flatMap(({ lines }) => lines)
   expect(said).toContainEqual(expect.stringMatching(/touches.*bought it/))
 })
+
+test('what has gone at once had stood there side by side, and is told so', async (context) => {
+  const step = `<div id=o><h2>1. Class</h2><p>£35</p><label>People</label></div>`
+  const { act, goTo } = await visit(context, {
+    '/': page('', ''),
+    '/start': page(step, `setTimeout(() => { o.innerHTML = '<p>Apron</p>' }, 150)`),
+  })
+  await goTo('/start')
+  const told = async () => {
+    const { shown } = await act<{ shown: ShownSince }>('ping', { task: { filled: [], upTo: 0 } })
+    return shown.pages.flatMap(({ lines }) => lines)
+  }
+  expect(await until(async () => (await told()).some((line) => line.includes('Class')))).toBe(true)
+  expect((await told()).filter((line) => /Class.*(?:£35|People)/.test(line))).toEqual([])
+})

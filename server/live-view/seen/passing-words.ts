@@ -95,8 +95,9 @@ export function tellPassing(name: string): void {
     for (const { type, target, oldValue, removedNodes } of changes) {
       const place = (target as ShadowRoot).host ?? target
       // What goes at once has stood there side by side.
-      if (removedNodes.length > 0) gone.push([place, Array.from(removedNodes, wordsIn).join('')])
-      else if (type === 'characterData') gone.push([target.parentElement, oldValue ?? ''])
+      if (type === 'childList') {
+        if (removedNodes.length > 0) gone.push([place, Array.from(removedNodes, wordsIn).join('')])
+      } else if (type === 'characterData') gone.push([target.parentElement, oldValue ?? ''])
       else if (turned.size < most.turned) turned.add(target as Element)
     }
     if (isWaiting || gone.length + turned.size === 0) return

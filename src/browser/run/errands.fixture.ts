@@ -400,6 +400,19 @@ export const errands: Record<string, Errand> = {
     tells:
       /^An \S+ gesendet: „ZH 4711 · Parkkarte“\. Dort steht: „Angekommen“ „Die Karte gilt erst, wenn du unseren Brief hast\.“$/,
   },
+  'badges that are ordered one by one, eight seconds after the press': {
+    says: 'Print my three badges',
+    at: 'http://badges.example/',
+    goals: [['Print the badges', sent('printed')]],
+    plan: [
+      ['being printed', done('They are being printed.', [1, 'Your badges are being printed'])],
+      ['Nearly there', done('They are being printed.', [1, 'Nearly there'])],
+      ['My badges', press('Print all')],
+    ],
+    asked: [/“Print all”.+badge: 8813 · badge: 8814 · badge: 8815/s],
+    sends: [8813, 8814, 8815].map((badge) => ['/print', { badge }]),
+    tells: /being printed/,
+  },
   'a concert that is sold out': {
     says: 'Book a seat for the night concert',
     at: 'http://tickets.example/',

@@ -115,6 +115,9 @@ async function holdToYes(job: Job, matter: Matter, whole: Asked, askedAt: number
     if (!may || risenTo) return { may, risenTo }
   }
   noteAgreed(job, changed?.anew ?? whole, held)
+  // One yes lets out each of them once.
+  const [, ...others] = severalIn(held.clue).length > 0 ? sendingsIn(held.clue) : []
+  job.namedAlong = others.map((lines) => lines.join('\n'))
   job.agreedRows = [...(job.agreedRows ?? []), asked]
   return { may: true }
 }
@@ -213,17 +216,29 @@ function linesFor(job: Job, { held, asked, before, isNext, more }: Matter, now: 
 
 /** Whether the user has agreed to all of it already, with another press of the same order. */
 async function isCovered(job: Job, { held, before, isNext, more }: Matter, whole: Asked): Promise<boolean> {
-  if (isNext && wasToldOf(job, whole, saysAlong(held.clue, true))) return true
+  const [own = []] = sendingsIn(held.clue)
+  const isNamed = !before && (job.namedAlong?.includes(own.join('\n')) ?? false)
+  if ((isNext || isNamed) && wasToldOf(job, whole, saysAlong(held.clue, true))) {
+    job.namedAlong = job.namedAlong?.filter((one) => one !== own.join('\n'))
+    return true
+  }
   return !before && isPartOfYes(job, held, whole, more)
 }
 
 /** “badge: 8813 · badge: 8814”: a press that sends the same several times says by this alone for what. */
-function severalIn(clue = ''): string[] {
-  const [, ...sent] = clue.split(/^Sent: /m).map((one) => one.trim().split('\n'))
-  const alike = sent.filter(([address]) => sent.every(([other]) => other === address))
-  const own = alike.flatMap((lines) => lines.filter((line) => !alike.every((other) => other.includes(line))))
-  return own.length > 0 ? [own.join(' · ')] : []
+function severalIn(clue?: string): string[] {
+  const sent = sendingsIn(clue)
+  const isAlike = sent.every(([address]) => address === sent[0]?.[0])
+  const own = sent.flatMap((lines) => lines.filter((line) => !sent.every((other) => other.includes(line))))
+  return isAlike && own.length > 0 ? [own.join(' · ')] : []
 }
+
+/** All that leaves together, each with its address and what it says. */
+const sendingsIn = (clue = ''): string[][] =>
+  clue
+    .split(/^Sent: /m)
+    .slice(1)
+    .map((one) => one.trim().split('\n'))
 
 /** One press has sent several things, and the question about the first has named this one as well. */
 function wasToldOf({ agreedTo = [] }: Job, { label, lines }: Asked, own: readonly string[]): boolean {

@@ -48,6 +48,8 @@ export interface Job {
   toldOfPresses?: ((answer: string) => void) | undefined
   /** All that the user has said yes to. */
   agreedTo?: readonly (Asked & { isAhead?: boolean | undefined })[]
+  /** What waited with the latest that they have said yes to, and was named in its question. */
+  namedAlong?: readonly string[] | undefined
   /** What the latest question has told, first what doesn't stand on the page. */
   toldLast?: string[] | undefined
   /** All that they have said yes to, but only what stood beside each control. */
