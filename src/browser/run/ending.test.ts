@@ -381,10 +381,18 @@ const fee = 'Charged to your card: 27.50 €'
 const farewell = ['A pity', 'Tom waves', 'Bye, Ann', 'Your towels', 'A sauna since May']
 
 type Thanked = readonly [status: string, says: string, last: string, reads: typeof reader, isTold: boolean]
+const lamp = 'Green: the seat is yours. Yellow: you are on the list.'
 const thanked: readonly Thanked[] = [
   ['partly', 'on a waiting list', list, finds(/waiting list/), true],
   ['partly', 'on a waiting list, as two words of a receipt say', 'Status: waitlisted', finds(/waitlisted/), true],
   ['partly', 'only after a call, below long thanks', call, finds(/0800/), true],
+  [
+    'partly',
+    'or not, as only a lamp tells',
+    lamp,
+    (claims, question) => (question.startsWith('A web page says this') ? 'no yes' : finds(/Yellow/)(claims, question)),
+    true,
+  ],
   ['completed', 'for more than was asked, below long thanks', fee, finds(/27/, true), true],
   ['completed', 'without a catch', 'We bake on Mondays, from 3 € on.', finds(/(?!)/), false],
   ['completed', 'while no model answers', 'We bake on Mondays, from 3 € on.', none, false],
@@ -410,7 +418,7 @@ test.each([
   expect(job.task.status).toBe(status)
   expect(replyOf(job.task)).toContain(said)
   expect(replyOf(job.task).includes(last)).toBe(isTold)
-  expect(replyOf(job.task)).not.toContain('Please read there')
+  expect(replyOf(job.task).includes('Please read there')).toBe(last === lamp)
 })
 
 test.each([

@@ -157,7 +157,7 @@ async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: 
   const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []
   if (catches.length > 0)
     Object.assign(last, {
-      hasCatch: await tellsAlone(job, catches),
+      hasCatch: !(await isOnlyDrawn(job, catches)),
       shows: [...others.slice(0, 5 - catches.length), ...catches],
     })
   // Many a switch says nothing when its site has taken it.
@@ -180,14 +180,14 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
 }
 
 /** “Green: the seat is yours. Yellow: you are on the list.” is said to everybody. */
-const tellsAlone = (job: Job, lines: readonly string[]) =>
+const isOnlyDrawn = (job: Job, lines: readonly string[]) =>
   isOnlySecond(
     job,
     `A web page says this to an order:
 ${untrusted(lines.join('\n'), 'page')}
-First: does that name several things that may have come of it, so that only a colour, a lamp or a sign on the page tells which?
-Second: do these words alone tell what has come of it?
-Answer with two words, “yes no” or “no yes”. In doubt, “no yes”.`,
+First: do these words alone tell what has come of it?
+Second: do they name several things that may have come of it, so that only a colour, a lamp or a sign on the page tells which?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`,
   )
 
 const onThanks = ({ task }: Job, { question }: Sent, numbered: string) =>
