@@ -6,7 +6,7 @@ import { isGuide, isNoLink, isOutOfSight, isPictured, paintedNear } from './arou
 import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
 import { aroundInPage, lookInPage } from './in-page'
-import { isDrawing, isOverPage, partAround } from './part-around'
+import { backToPlace, isDrawing, isOverPage, partAround } from './part-around'
 import { pushAside, pushBack } from './push-aside'
 
 /**
@@ -16,7 +16,7 @@ import { pushAside, pushBack } from './push-aside'
 const works = {
   ...{ look: lookInPage, findWords, keep: keepNode },
   ...{ around: aroundInPage, isGuide, isNoLink, isOutOfSight, isPictured, paintedNear },
-  ...{ partAround, isOverPage, isDrawing, pushAside, pushBack },
+  ...{ partAround, backToPlace, isOverPage, isDrawing, pushAside, pushBack },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
   cookies: () => Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!.get!.call(document) as string,

@@ -36,13 +36,9 @@ export async function pictureAround(
   const isOver = (await toldApart(where, 'isOverPage')) === true
   const session = await page.context().newCDPSession(page)
   const shoot: Shoot = (from, to, sides = { left, right }) => shotOf(session, { ...sides, top: from, bottom: to })
-  /** How far it was read back, or on. */
-  let moved = 0
   /** As it is drawn there. Many a part comes up only as one reads on to it. */
   const read = async (by: number) => {
-    const before = part!
     const next = await look(by)
-    moved += next ? next.top - before.top : 0
     const last = Date.now() + patience.comingUp
     do await rest(patience.drawing)
     while (Date.now() < last && (await toldApart(where, 'isDrawing')))
@@ -89,7 +85,7 @@ export async function pictureAround(
     const pressed = own && { x: own.x - left, y: own.y - from, w: own.width, h: own.height }
     return { ...last, ...(above.length > 0 && { above }), ...(pressed && { pressed }), isOver }
   } finally {
-    if (moved) await look(-moved)
+    await toldApart(where, 'backToPlace')
     session.detach().catch(() => undefined)
   }
 }

@@ -33,6 +33,7 @@ export function partAround(pressed: unknown, back: number | null = null): Part {
   const [, ...around] = chainOf(control)
   // As whoever presses it does.
   if (back === null) control?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' })
+  const places = globalThis as { vexoraPlaces?: (readonly [Element, number])[] }
   const isMain = (one: Element) =>
     one.clientHeight > innerHeight / 2 &&
     one.scrollHeight > one.clientHeight + edge &&
@@ -47,6 +48,7 @@ export function partAround(pressed: unknown, back: number | null = null): Part {
   }
   const stays = control !== null && (!around.includes(main) || [control, ...around].some(isKept))
   const scrolled = stays ? main : (around.find(({ scrollTop }) => scrollTop > 0) ?? page)
+  if (back === null) places.vexoraPlaces = [main, page, ...around].map((one) => [one, one.scrollTop])
   if (back) scrolled.scrollBy({ top: -back, behavior: 'instant' })
 
   const [usual, most] = [innerHeight * 1.2, innerHeight * 3]
@@ -159,4 +161,11 @@ export function isDrawing(): boolean {
   const isLeft = ({ playState, effect }: Animation) =>
     playState === 'running' && Number(effect?.getComputedTiming().endTime) < 3000
   return document.getAnimations().some(isLeft)
+}
+
+/** Runs apart: all that was read back, or on, stands again where it stood. */
+export function backToPlace(): null {
+  const { vexoraPlaces = [] } = globalThis as { vexoraPlaces?: (readonly [Element, number])[] }
+  for (const [one, top] of vexoraPlaces) if (one.scrollTop !== top) one.scrollTo({ top, behavior: 'instant' })
+  return null
 }
