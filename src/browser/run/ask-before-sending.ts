@@ -56,7 +56,7 @@ async function answerEntry(job: Job, held: HeldSending, entry: string): Promise<
   return !job.run.stopped && (await passOn(job, held, say)) ? 'answered' : 'gone'
 }
 
-/** What the browser is told about something that it holds. */
+/** What the browser is told about something that it holds. `BrowserAct` says what comes of each. */
 type Say = 'yes' | 'no' | 'later' | 'look' | 'seen' | 'pass'
 
 const passOn = ({ task }: Job, { id }: HeldSending, say: Say) =>
@@ -75,7 +75,7 @@ async function answerSending(job: Job, held: HeldSending): Promise<Outcome> {
   if (isRefused) await noteHeldBack(job, held)
   const where = urlNow(job)
   const answered = await lvAct102(task, { action: 'answer', held: held.id, say: decision }).catch((error) => {
-    // What `isAhead` is pressed only now.
+    // A press that was asked about before it was made (`isAhead`) is made only now, and its control may have gone.
     if (codeOf(error) === 'ELEMENT') notePressFailed(job, held.label, whyOf(error))
     return null
   })

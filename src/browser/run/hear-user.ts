@@ -111,8 +111,9 @@ async function holdToYes(job: Job, matter: Matter, whole: Asked, askedAt: number
   if (changed) {
     const first = browserSays(job.task)('question.changed')
     const may = await ask(job, matter, first, changed.anew, { name: `${held.id} anew`, isAnew: true })
-    const risenTo = may ? await dearerThan(job, changed.anew, changed.text) : ''
-    if (!may || risenTo) return { may, risenTo }
+    if (!may) return { may }
+    const risenTo = await dearerThan(job, changed.anew, changed.text)
+    if (risenTo) return { may: false, risenTo }
   }
   noteAgreed(job, changed?.anew ?? whole, held)
   // One yes lets out each of them once.
