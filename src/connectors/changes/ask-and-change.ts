@@ -292,7 +292,9 @@ async function chosen(
   // Of what is moved, the old hour and the new one stand there. When it ends follows from when it begins.
   const reader = listener(tellingOf(write.said, chat.messages))
   const news = Object.entries(sent)
-    .flatMap(([name, value]) => (row.edits || name === 'end' ? [] : textsIn(value)))
+    .flatMap(([name, value]) =>
+      row.edits || name === 'end' || /(?:^|[a-z])(?:id|Id)$/.test(name) ? [] : textsIn(value),
+    )
     .map((text) => (/^\d{4}-\d\d-\d\d/.test(text) ? eventTime(text, reader) : text))
   const strange = await unread(news.join('\n'), answered?.value)
   const text = [

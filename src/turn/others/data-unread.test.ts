@@ -30,6 +30,15 @@ test.each<[answer: string, order: string, text: string, unread: string[]]>([
   [party, 'mail Ann that I come an hour later', 'I come at 20:00.', []],
   [park, 'envoie ça à Ben en anglais', 'Dogs may come on a lead, and the park closes at 8 pm. Entry: €3.', []],
   [park, 'envoie ça à Ben en anglais', 'The park closes at 10 pm. Entry: €30.', ['at 10 pm', '€30']],
+  ['A team day on 10 November from 9 to 17.', 'add it to my calendar', 'Team day\nTue, Nov 10, 9:00 AM', []],
+  ['Am Dienstag von 13 bis 17 Uhr.', 'schreib Ben wann', 'Dienstag ab 13 Uhr, bis 17 Uhr', []],
+  ['Il y a des trains à 7h10 et à 8h25 vendredi.', 'dis à Ben lequel je prends', 'Vendredi, 8 h 25', []],
+  [
+    'Domingo de 10 a 14, 12 euros.',
+    'díselo a Ben',
+    'El domingo abren a las 10:00 y cierran a las 14:00. Son 12 €.',
+    [],
+  ],
   [dinner, '내 일정에 넣어줘', '모임, 회비 만 원\nSat, Nov 7, 3:00 PM', []],
   [dinner, '내 일정에 넣어줘', '모임, 회비 십만 원\nSun, Nov 8, 3:00 PM', ['십만 원', 'Sun, Nov 8, 3:00 PM']],
 ])('after “%s” – “%s”, the text “%s” has unread: %j', (answer, order, text, unread) => {

@@ -6,7 +6,7 @@ import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { dayText, partsIn, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { dateOf } from '#rules/time/said-to-rule'
-import { hasDay, spansIn, timesToldIn } from '#turn/others/anew/told-times'
+import { hasDay, spansIn, timesToldIn, withWholeTimes } from '#turn/others/anew/told-times'
 import {
   type Find,
   homes,
@@ -81,15 +81,15 @@ const eachSum = /(?<![\p{Script=Han}\p{Script=Hangul}])[\p{Script=Han}\p{Script=
 const withoutHomes = (text: string): string =>
   [...homes(text).values()].reduce((left, home) => left.replaceAll(home, ';'), text)
 
-/** With what stands there for each. */
-const timesOf = (text: string): (SpokenTime & { shown: string })[] => {
-  const plain = withoutHomes(text)
+/** With what stands there for each. What was read may tell them more briefly: “on 10 November from 9 to 17”. */
+const timesOf = (text: string, isAsSaid = true): (SpokenTime & { shown: string })[] => {
+  const plain = isAsSaid ? withoutHomes(text) : withWholeTimes(withoutHomes(text))
   return timesToldIn(plain).map((time) => ({ ...time, shown: plain.slice(time.start, time.end) }))
 }
 
 const clocks: Find = (text, isAsSaid = true) =>
   new Map(
-    timesOf(text).flatMap(({ said, shown }) => {
+    timesOf(text, isAsSaid).flatMap(({ said, shown }) => {
       const all = [said.clock ?? [], said.moreClocks ?? []].flat()
       return all.flatMap((clock) => hourKeysOf({ ...said, clock }, shown, isAsSaid).map((key) => [key, shown] as const))
     }),
@@ -104,7 +104,7 @@ function daysUnheard(
   const there = timesOf(text).filter(hasDay)
   if (there.length === 0) return []
   const named = elsewhere.flatMap(weekdaysNamed)
-  const told = read.flatMap(({ text, ts }) => timesOf(text).flatMap((time) => daysOf(time, ts)))
+  const told = read.flatMap(({ text, ts }) => timesOf(text, false).flatMap((time) => daysOf(time, ts)))
   // “내일” is tomorrow, which no list knows.
   if (elsewhere.length > 0 && named.length + told.length === 0) return []
   const heard = [...told, ...named]
