@@ -236,7 +236,12 @@ function whatIsOpen(search: string | undefined, words: BrowserSays): Told {
   const { sessionId } = lv102
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile: lv102.profile }
   if (sessionId) opened.sessionId = sessionId
-  opened.words = { open: words('card.open'), now: words('card.now'), ended: words('card.ended') }
+  opened.words = {
+    title: words('card.title'),
+    open: words('card.open'),
+    now: words('card.now'),
+    ended: words('card.ended'),
+  }
   const title = !search && tellsOfFailure.test(lv102.title) && cut(lv102.title, 80)
   const content = search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' })
   return title

@@ -29,6 +29,19 @@ test('a page is live only as long as it is open, whatever the saved message says
   lv102.cardMsg = null
 })
 
+test('the card of a page is in the language of its chat, from its title to its button', () => {
+  const words = { title: 'Navegador', open: 'Abrir navegador', now: 'Abierto', ended: 'La página está cerrada.' }
+  const card = { role: 'assistant', content: '', ts: 1, id: 'm1', lvCard2: { ...opened('live'), words } } as Message
+  const lvTask = { instruction: 'Reserva una mesa para mañana', status: 'working' }
+  const task = { role: 'assistant', content: '', ts: 1, id: 'm1', lvTask } as Message
+  const titles = [card, task].map((message) => {
+    const place = document.createElement('div')
+    paint(place, cardHtml27(message)!)
+    return place.querySelector('.bw-card-title')!.textContent!.trim()
+  })
+  expect(titles).toEqual(['Navegador', 'Navegador'])
+})
+
 test('a task through several sites shows how far it has come', () => {
   const urls170 = ['https://one.example/', 'https://two.example/', 'https://three.example/']
   const task: BrowserTask = { jobId107: 'job107-a-1', status: 'working', urls170 }

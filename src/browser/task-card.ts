@@ -5,6 +5,7 @@ import { takeUpPage, uncoverPage } from '#browser/live/pages-after-reload'
 import { lvSetStatus102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { isOpenFor, tabBehind } from '#browser/live/session'
+import { browserSays } from '#browser/says'
 import { isAtWork } from '#browser/task/latest'
 import { taskLine } from '#browser/task/line-words'
 import { sitesOf } from '#browser/task/sites'
@@ -72,7 +73,7 @@ export function cardHtml27(message: Message): Markup | null {
       shot ? html`<img src="${shot}" alt="Live picture of the page">` : globe
     }</button>
     <div class="bw-card-head">
-      <strong class="bw-card-title">Browser <span class="bw-dot ${dot}" data-bw-dot="1"></span></strong>
+      <strong class="bw-card-title">${opened?.words?.title ?? browserSays(task)('card.title')} <span class="bw-dot ${dot}" data-bw-dot="1"></span></strong>
       <span class="bw-card-host">${opened?.host ?? task?.host}</span>
       <span class="bw-card-activity" data-bw-activity="1">${task ? taskLine(task, activity) : activity}</span>
     </div>

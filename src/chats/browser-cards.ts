@@ -94,7 +94,7 @@ export interface OpenedBrowser {
   sessionId?: string
   profile?: string
   /** What stands on its card, where the chat is in another language than English. */
-  words?: Record<'open' | 'now' | 'ended', string>
+  words?: Record<'open' | 'now' | 'ended', string> & { title?: string }
 }
 
 // The buttons in here are pressed in the browser's room, which listens to the whole page for them.

@@ -52,9 +52,10 @@ export function pickRow(row: RowText & { press: string; id: string; isChosen: bo
 /** With a button of its own beside what the row does. `about` says to those who listen which one it belongs to. */
 export function rowWithButton(
   row: Markup,
-  button: { label: string; about: string; press: string; id: string },
+  button: { label: string; about: string; press: string; id: string; sign?: IconName | false },
 ): Markup {
-  return html`<div class="row-beside" data-key="${button.id}">${row}<button type="button" class="button quiet" data-press="${button.press}" data-id="${button.id}" aria-label="${button.label} ${button.about}">${button.label}</button></div>`
+  const { label, about, press, id, sign } = button
+  return html`<div class="row-beside" data-key="${id}">${row}<button type="button" class="button quiet" data-press="${press}" data-id="${id}" aria-label="${label} ${about}">${sign && icon(sign)}${label}</button></div>`
 }
 
 /** A change runs `changes[name]` of its screen, with "on" or nothing. */

@@ -54,6 +54,13 @@ test('goals and tracked things are asked about at nine, until they are reached',
   expect(planned()).toEqual([])
 })
 
+test('a goal is asked about in its own language', async () => {
+  const goal = createGoal104(state.goals104, { title: 'Bis zum Sommer Gitarre spielen lernen' }, Date.now())
+  if (typeof goal === 'string') throw new Error('nothing was made')
+  await scheduleGoalCheckin104(goal.id)
+  expect(planned()[0]![0]).toBe('Wie läuft es mit „Bis zum Sommer Gitarre spielen lernen“?')
+})
+
 test('what is done needs no reminder of the same name any more', async () => {
   const item = createTracked104(state.tracked104, { title: 'Ring the bank' }, Date.now())!
   const at = { y: 2026, mo: 7, d: 1, h: 10, mi: 0 }

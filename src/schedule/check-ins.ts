@@ -1,13 +1,16 @@
+import { readyToSay } from '#core/says'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
+import { tellingOf } from '#rules/language/languages'
 import { addDays, partsIn } from '#rules/time/calendar'
 import { isOnce, type StoredRule } from '#rules/time/schedule'
 import { deleteDropped } from '#schedule/ask-relay'
 import { keepAgain, keepReminder } from '#schedule/reminders'
 import { forgetReminder, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { scheduleSays } from '#schedule/says'
 import { folded } from '#wishes/said'
 
 /** Vexora asks by itself how something is going. */
@@ -15,9 +18,12 @@ import { folded } from '#wishes/said'
 const daily: StoredRule = { kind: 'weekly', time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] }
 const failed = 'The check-in could not be saved just now.'
 
-const keep = (title: string, rule: StoredRule, about: { goalId: string } | { trackedId104: string }) => {
-  const chatId = openChat()?.id ?? null
-  return keepReminder({ kind: 'reminder', rule, text: `Check in on "${title}"`, chatId, ...about })
+const keep = async (title: string, rule: StoredRule, about: { goalId: string } | { trackedId104: string }) => {
+  const chat = openChat()
+  const telling = tellingOf('', chat?.messages ?? []) || title
+  await readyToSay(telling)
+  const text = scheduleSays(telling)('checkIn', { title })
+  return keepReminder({ kind: 'reminder', rule, text, chatId: chat?.id ?? null, ...about })
 }
 
 export async function scheduleGoalCheckin104(id: string): Promise<void> {

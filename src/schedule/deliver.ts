@@ -167,9 +167,11 @@ async function renderEpisode(firing: Firing, chat: Chat): Promise<boolean> {
   const title = (made?.ok ? made.title : made?.error) ?? ''
   const last = entry?.podcastLast147
   const isKnown = outcome === 'none' || (outcome === 'error' && last?.outcome === 'error' && last.title === title)
+  await readyToSay(chat)
+  const says = scheduleSays(chat)
   const body = made?.ok
-    ? `Your podcast episode “${title || 'Untitled episode'}” is ready — open Podcasts in Settings to listen or publish it.`
-    : `The scheduled episode could not be rendered: ${title}`
+    ? says('episode.ready', { title: title || says('episode.untitled') })
+    : says('episode.failed', { why: title })
   const heading = made?.ok ? 'Podcast ready' : 'Podcast'
   if (!isKnown && !(await post(firing, chat, { title: heading, body: body + (await noteOf(firing)) }))) return false
   if (entry) schedulerMirrorUpdate20(entry.localId, { podcastLast147: { outcome, title, at: Date.now() } })

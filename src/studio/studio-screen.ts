@@ -142,7 +142,8 @@ function note(model: GenModel): Markup | null {
   const why = whyNotMade(model)
   if (!why) return whatIsMissing(model) ? html`<p class="setting-note">${whatIsMissing(model)}</p>` : null
   const next = serverFor(model.surface)?.address ? 'Check the server' : 'Connect one'
-  return html`<p class="setting-note">${why} <button type="button" class="button quiet" data-press="connect">${next}</button></p>`
+  return html`<p class="setting-note">${why}</p>
+    <div class="setting-buttons"><button type="button" class="button" data-press="connect">${next}</button></div>`
 }
 
 function whatIsMissing(model: GenModel): string {

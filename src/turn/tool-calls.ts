@@ -27,6 +27,7 @@ import {
   type ToolCallRun,
   type ToolOutcome,
 } from '#tools/native'
+import { toolsSays } from '#tools/says'
 import { formatToolReply, groundedToolCtx33 } from '#tools/what-was-found'
 import { isSteered } from '#turn/others/of-own-words'
 import { reachOf } from '#turn/others/what-models-may-reach'
@@ -296,8 +297,10 @@ function note(answer: Message, step: string): void {
 /** The model has only called tools, and never answered. What they have found is better than nothing. */
 export function settle({ answer, chat, results = '', text }: AnsweringTurn): void {
   const last = answer.terminal?.at(-1)
-  if (last) answer.content = `Ran in the sandbox:\n\n${fenced(`$ ${last.cmd}\n${last.out || '(no output)'}`)}`
-  else if (groundedToolCtx33(results)) answer.content = formatToolReply(results, text)
+  if (last) {
+    const ran = fenced(`$ ${last.cmd}\n${last.out || toolsSays(chat)('command.nothing')}`)
+    answer.content = `${turnSays(chat)('ranInSandbox')}\n\n${ran}`
+  } else if (groundedToolCtx33(results)) answer.content = formatToolReply(results, text)
   // What was refused has not run. Then the answer is blank, and told as one that was never finished.
   else if (answer.steps?.some((step) => step.startsWith('✓')))
     Object.assign(answer, { content: turnSays(chat)('unanswered'), failure: { kind: 'unanswered' } })

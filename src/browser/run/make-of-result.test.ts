@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { lvSeedBuild77, lvSeedDoc77 } from '#browser/run/make-of-result'
+import { taskLine } from '#browser/task/line-words'
 import type { TaskResult } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
@@ -55,4 +56,16 @@ test('a document says where its findings come from, and whether they hold', asyn
   expect(await blobRegistry.get(fileBlobUrl!)!.text()).toBe(
     '# Browser findings — a b\n\nSource: https://shop.example/\nVerified: no — the page closed\n\n## Summary\n\nA lamp\n\n## Findings\n\nA lamp [](//evil.example)',
   )
+})
+
+test('whoever has ordered it in Spanish reads all of it in Spanish', async () => {
+  appendChatMessage20(chat, { role: 'user', content: 'Busca lámparas baratas para mi casa', ts: 1 }, 'typed')
+  const message = task({ content: 'Una lámpara', summary: 'Una lámpara', verified: true })
+  await lvSeedDoc77(message)
+  const { content, fileBlobUrl } = chat.messages.at(-1)!
+  expect(content).toBe('Aquí está el documento con lo que he encontrado en el navegador.')
+  expect(await blobRegistry.get(fileBlobUrl!)!.text()).not.toMatch(/Browser|Source|Verified|Summary|Findings/)
+  message.lvTask!.instruction = 'Busca lámparas baratas para mi casa'
+  lvSeedBuild77(message)
+  expect(taskLine(message.lvTask!, message.lvTask!.lines!.at(-1)!)).toMatch(/^El borrador está listo/)
 })

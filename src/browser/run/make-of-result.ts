@@ -1,12 +1,15 @@
+import { browserSays } from '#browser/says'
 import { lvLine5 } from '#browser/task/narration'
 import { type BrowserTask, chatOf, lvTaskSave5 } from '#browser/task/task-record'
 import { transitionConversationState20 } from '#builder/conversation'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
+import { readyToSay } from '#core/says'
 import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { noteOf } from '#render/loading-nothing'
+import { tellingOf } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
 
 /** What a task has found becomes the beginning of something else: as data, so that nobody has to read it out of a reply. */
@@ -73,22 +76,25 @@ export async function lvSeedDoc77(message: Message): Promise<void> {
   const chat = chatOf(message)
   if (!found || !chat) return
   const { summary, url, doubt } = found
+  const telling = tellingOf('', chat.messages)
+  await readyToSay(telling)
+  const says = browserSays(telling)
   const blob = noteOf([
-    `# Browser findings — ${task.host || lvHost102(task.url ?? '')}`,
+    `# ${says('findings.title', { host: task.host || lvHost102(task.url ?? '') })}`,
     '',
-    `Source: ${url}`,
-    `Verified: ${doubt ? `no — ${doubt}` : 'yes, on the page'}`,
+    says('findings.source', { url }),
+    doubt ? says('findings.doubted', { why: doubt }) : says('findings.verified'),
     '',
-    '## Summary',
+    `## ${says('findings.summary')}`,
     '',
     summary,
     '',
-    '## Findings',
+    `## ${says('findings.whole')}`,
     '',
     task.result20?.content ?? '',
   ])
   const name = `findings-${task.host || 'browser'}.md`.replace(/[^\w.-]+/g, '-')
-  await postAssistant20(chat, 'Here is the document from the browser findings.', {
+  await postAssistant20(chat, says('findings.here'), {
     fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
     fileName: name,
     fileSize: blob.size,

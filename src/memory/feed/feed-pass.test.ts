@@ -54,6 +54,19 @@ test('a goal whose time is up is asked about once for each of its dates', async 
   })
 })
 
+test('whoever writes German is asked about it in German, and its buttons do the same', async () => {
+  chat.messages.push({ role: 'user', content: 'Was soll ich heute kochen?', ts: start })
+  const { id } = goal('Marathon', '2026-03-09')
+  await runProactivePassOnce104()
+  const { content, options104 } = chat.messages.at(-1)!
+  expect(content).toMatch(/^Die Zeit für „Marathon“ ist um \(bis 0?9\./)
+  expect(options104!.options).toMatchObject([
+    { label: 'Geschafft', order: { goal104: { goal: id, action: 'complete' } } },
+    { label: 'Eine Woche verlängern', text: 'Marathon um eine Woche verlängern' },
+    { label: 'Einen Monat verlängern', order: { goal104: { goal: id, action: 'extend', period: 'month' } } },
+  ])
+})
+
 test('“Yes, done” below the question about a promise is said of that promise', async () => {
   const promise = { localId: 'l1', kind: 'commitment', text: 'Call mum', nextTs: start - DAY_MS }
   late.schedulerMirrorRead20 = () => [promise]

@@ -5,6 +5,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { FeedDraft } from '#core/records'
 import { isAnyTurnRunning } from '#core/running'
+import { readyToSay } from '#core/says'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
@@ -18,9 +19,11 @@ import {
   skipQueue104,
 } from '#memory/feed/suggestions'
 import { longest, timeframeEnded104 } from '#memory/goals/goals'
-import { dayInWords } from '#memory/log/days'
+import { dayFor } from '#memory/log/days'
 import { lifeLog98List } from '#memory/log/life-log'
+import { memorySays } from '#memory/says'
 import { hasUsableNetwork } from '#relay/connection'
+import { tellingOf } from '#rules/language/languages'
 import type { DeliveryFormat } from '#rules/records/life-records'
 import { cut, oneLine } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
@@ -129,15 +132,22 @@ async function askAboutEndedGoals(): Promise<void> {
     // The name may be a whole order, and a press says nothing but what stands on the button.
     const order = (change: object) => ({ order: { intent: 'goal_action', goal104: { goal: id, ...change } } })
     const name = cut(oneLine(title), longest.title)
+    const telling = tellingOf('', chat.messages) || title
+    await readyToSay(telling)
+    const says = memorySays(telling)
     const options = [
-      { label: 'Mark done', text: `Mark ${name} done`, ...order({ action: 'complete' }) },
+      {
+        label: says('goalEndedDone'),
+        text: says('goalEndedDoneSays', { title: name }),
+        ...order({ action: 'complete' }),
+      },
       ...['week', 'month'].map((period) => ({
-        label: `Extend by a ${period}`,
-        text: `Extend ${name} by a ${period}`,
+        label: says('goalEndedExtend', { period }),
+        text: says('goalEndedExtendSays', { title: name, period }),
         ...order({ action: 'extend', period }),
       })),
     ]
-    const body = `Time is up for "${title}" (by ${dayInWords(timeframe)}) — done, or extend it?`
+    const body = says('goalEnded', { title, day: dayFor(telling, timeframe) })
     const message = await late.postDelivery149?.(chat, { body, format: 'options', options })
     if (!message) continue
     message.ofFeed = true

@@ -159,7 +159,9 @@ function drawSuggestions(drafts: readonly FeedDraft[]): Markup | null {
     <p class="setting-note">${
       drafts.length > 0
         ? 'Notes Vexora prepared from your goals and tracked items. Accept one to have it sent to your chat, or skip it and say why.'
-        : 'Nothing waiting — tap "Check for suggestions" to look again.'
+        : isWriting()
+          ? 'Nothing waiting.'
+          : 'Nothing waiting — tap "Check for suggestions" to look again.'
     }</p>
     <div class="feed-notes">
       ${drafts.slice(0, areAllShown ? drafts.length : fewDrafts).map(drawDraft)}

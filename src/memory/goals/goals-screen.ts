@@ -119,6 +119,7 @@ function goalRow(goal: Goal): Markup {
   )
   const row = rowWithButton(actionRow({ title, about, press: 'openGoal', id }), {
     label: isActive ? 'Done' : 'Reopen',
+    sign: isActive && 'to-do',
     about: title,
     press: isActive ? 'completeGoal' : 'reopenGoal',
     id,

@@ -140,6 +140,7 @@ function itemRow(item: TrackedItem): Markup {
   )
   const row = rowWithButton(actionRow({ title, about, press: 'openItem', id }), {
     label: isOpen(item) ? 'Done' : 'Reopen',
+    sign: isOpen(item) && 'to-do',
     about: title,
     press: isOpen(item) ? 'completeItem' : 'reopenItem',
     id,

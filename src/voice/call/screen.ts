@@ -138,7 +138,8 @@ const isDeaf = () => call.state43 === 'connected' && microphone.micFailed72
 const isConnected = () => ['connected', 'listening', 'speaking'].includes(call.state43)
 
 function callMarkup(): Markup {
-  const says = voiceSays(openChat())
+  // Nothing may have been said yet.
+  const says = voiceSays(openChat() ?? { tongue: call.language })
   const { state43, line, heard, imagineMode62 } = call
   const episode = latestReadyEpisode117()
   // With push to talk, nothing else would tell what to do.
