@@ -16,9 +16,9 @@ vi.mock('#voice/call/player', () => ({
 test('a call before the first word is in the language of its user', async () => {
   vi.stubGlobal('isSecureContext', true)
   Element.prototype.scrollTo = () => {}
-  late.Transcribe117 = { preflightTranscribe117: async () => null } as never
   freshState()
   openPage()
+  late.Transcribe117 = { preflightTranscribe117: async () => null } as never
   writeDeviceText('vexora-voice-lang20', 'de-DE')
   onTestFinished(endCall43)
   expect(state.currentChatId).toBeNull()
