@@ -104,7 +104,7 @@ testOutside(
       const more = path === '/in' ? { 'Set-Cookie': 'user=Ann; Max-Age=9999' } : {}
       return {
         status: 200,
-        text: `<title>Lamps for ${who}</title><p>The red lamp costs 39 euros.</p><a href="/red">Red lamp</a><button onclick="fetch('/order', { method: 'POST', body: 'lamp=red' }).then(() => { this.textContent = 'Order 815 placed' })">Order it</button>`,
+        text: `<title>Lamps for ${who}</title><p>The red lamp costs 39 euros.</p><a href="/red">Red lamp</a><p style="height: 1200px; background: #fee">It is red.</p><button onclick="fetch('/order', { method: 'POST', body: 'lamp=red' }).then(() => { this.textContent = 'Order 815 placed' })">Order it</button>`,
         headers: { 'Content-Type': 'text/html', ...more },
       }
     })
@@ -136,7 +136,7 @@ testOutside(
     books.length = 0
     plan('39 euros', { action: 'click', element: 'Order it' })
     plan('Order 815', { action: 'done', answer: 'Order 815 placed', proofs: [{ goal: 1, quote: 'Order 815 placed' }] })
-    // As high as a phone on its side: the page that is shown with the question takes more than that.
+    // As high as a phone on its side: the page that is shown with the question is much longer.
     await page.setViewportSize({ width: 1440, height: 480 })
     await ask(page, 'OK, order it')
     const isInView = (words: string) =>

@@ -55,19 +55,19 @@ test('what the user has corrected comes with the answer', async () => {
 })
 
 test('what a question is about can be seen until it is answered, and stands in no saved chat', async () => {
-  const picture = 'data:image/jpeg;base64,AA'
+  const picture = { image: 'data:image/jpeg;base64,AA', w: 2, h: 1 }
   const ends = [(id: string) => resolveAsk74(id, 'yes'), () => cancelPendingAsks74(chat.id)]
   for (const end of ends) {
-    let come = (_: string) => {}
+    let come = (_: typeof picture) => {}
     void askOnce74(chat, { text: 'Order it?', buttons, picture: Promise.resolve(picture) })
     void askOnce74(chat, { text: 'And this?', buttons, picture: new Promise((done) => (come = done)) })
     await vi.advanceTimersByTimeAsync(0)
     const [first, second] = cards()
       .slice(-2)
       .map(({ id }) => id) as [string, string]
-    expect([pictureBeside(first), pictureBeside(second), JSON.stringify(state).includes(picture)]).toEqual([
+    expect([pictureBeside(first), pictureBeside(second), JSON.stringify(state).includes(picture.image)]).toEqual([
       picture,
-      '',
+      null,
       false,
     ])
     // On the Status screen nobody sees it.
@@ -77,7 +77,7 @@ test('what a question is about can be seen until it is answered, and stands in n
     // It comes too late.
     come(picture)
     await vi.advanceTimersByTimeAsync(0)
-    expect([first, second].map(pictureBeside)).toEqual(['', ''])
+    expect([first, second].map(pictureBeside)).toEqual([null, null])
   }
 })
 

@@ -2,7 +2,7 @@ import { answerElsewhere, hearAnswers } from '#chats/ask-elsewhere'
 import { answeredNow, messageKey } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import type { ConfirmCard } from '#chats/messages/message-fields'
-import { pictureBeside, showBeside, takeAway } from '#chats/picture-beside'
+import { type PictureBeside, pictureBeside, showBeside, takeAway } from '#chats/picture-beside'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
@@ -26,8 +26,8 @@ interface Ask {
   outsideText?: true
   /** The message whose work asks: with that its question ends. */
   of?: string
-  /** What it is about, as somebody sees it. Empty where nothing can be seen. It may come after the words. */
-  picture?: Promise<string>
+  /** What it is about, as somebody sees it. Null where nothing can be seen. It may come after the words. */
+  picture?: Promise<PictureBeside | null>
   /** What a yes does also later, when nobody waits for it any more: whoever goes on first finds the card as it was. */
   toKeep?: Message['toKeep']
 }
@@ -141,7 +141,7 @@ export function asksIn(chatId: string | null): [id: string, ask: Waiting][] {
 
 /** Its card shows what it is about, so it has to be answered there. */
 export function hasPicture(approvalId: string): boolean {
-  return Array.from(waiting).some(([id, ask]) => ask.approvalId === approvalId && pictureBeside(id) !== '')
+  return Array.from(waiting).some(([id, ask]) => ask.approvalId === approvalId && pictureBeside(id) !== null)
 }
 
 /** The Status screen lists what waits in all chats, and answers with the first button or a no. */

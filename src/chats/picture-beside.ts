@@ -2,28 +2,37 @@
  * What a question is about, as its user would see it, by the id of the card. It may show what nobody else should see, so it is in no saved chat, and gone with the
  * answer. Whoever loads the page anew is asked anew.
  */
-const pictures = new Map<string, string>()
+const pictures = new Map<string, PictureBeside>()
+
+export interface PictureBeside {
+  image: string
+  /** In its own pixels, so that its row has its height before it is loaded. */
+  w: number
+  h: number
+  /** The middle of the control that is meant, from the upper edge. */
+  at?: number
+}
 
 interface Shown {
   id: string
-  picture: string
+  picture: PictureBeside | null
 }
 
 /** The question stands in each of them. */
 const tabs = typeof BroadcastChannel === 'undefined' ? null : new BroadcastChannel('vexora-pictures')
 tabs?.addEventListener('message', ({ data }: MessageEvent<Shown>) => keep(data))
 
-export function pictureBeside(id: string): string {
-  return pictures.get(id) ?? ''
+export function pictureBeside(id: string): PictureBeside | null {
+  return pictures.get(id) ?? null
 }
 
-export function showBeside(id: string, picture: string): void {
+export function showBeside(id: string, picture: PictureBeside | null): void {
   keep({ id, picture })
   tabs?.postMessage({ id, picture } satisfies Shown)
 }
 
 export function takeAway(id: string): void {
-  if (pictures.has(id)) showBeside(id, '')
+  if (pictures.has(id)) showBeside(id, null)
 }
 
 function keep({ id, picture }: Shown): void {

@@ -13,6 +13,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { type BrowserTask, openQuestion } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
 import { pinBottomSettled } from '#chats/messages/scrolling'
+import type { PictureBeside } from '#chats/picture-beside'
 import { postAssistant20 } from '#chats/post'
 import type { Message } from '#core/records'
 import { isAnswering } from '#core/running'
@@ -53,7 +54,7 @@ export async function mayDo(
     { id: 'deny', label: words('question.no') },
     ...(answers.kinds.has(kind) ? [{ id: 'all', label: words('question.all') }] : []),
   ]
-  let seen = Promise.resolve('')
+  let seen: Promise<PictureBeside | null> = Promise.resolve(null)
   const look = async () => {
     if (!picture) return
     seen = picture()

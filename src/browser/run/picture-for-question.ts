@@ -1,6 +1,7 @@
 import { myChrome } from '#browser/chrome/my-chrome'
 import type { Job } from '#browser/run/one-run'
 import type { BrowserTask } from '#chats/browser-cards'
+import type { PictureBeside } from '#chats/picture-beside'
 import { lvPost5 } from '#relay/live-view'
 import type { PagePicture, PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
 
@@ -10,16 +11,16 @@ const quality = 0.85
 const frame = { room: 5, corner: 8, lines: [['#fff', 6] as const, ['#d6006c', 3] as const] }
 
 /**
- * The part of the page that a question is about, with all that is set there: many a site only draws that, and then no words of ours tell it. Empty where it
+ * The part of the page that a question is about, with all that is set there: many a site only draws that, and then no words of ours tell it. Null where it
  * can't be seen. `isAnew`: the page says something else by now, and so it has to be shown.
  */
-export async function pictureFor({ task, run }: Job, question: number, isAnew = false): Promise<string> {
-  if (!task.sessionId) return ''
+export async function pictureFor({ task, run }: Job, question: number, isAnew = false): Promise<PictureBeside | null> {
+  if (!task.sessionId) return null
   const asked: PartToPicture = { sessionId: task.sessionId, held: question, ...(isAnew && { isAnew }) }
   const part = task.mcMode19
     ? await seenInOwnChrome(task, question)
     : await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)
-  return part?.image ? drawn(part).catch(() => part.image) : ''
+  return part?.image ? drawn(part).catch(() => part) : null
 }
 
 /** Chrome shows an extension only a tab in front. An older extension gives no part. */
@@ -38,8 +39,8 @@ async function seenInOwnChrome({ mcTabId19: tabId = -1 }: BrowserTask, held: num
 const seenIn = ({ image, w, h }: Partial<PagePicture>): PagePicture | null => (image && w && h ? { image, w, h } : null)
 
 /** In one picture. Nobody has to look for what is pressed. */
-async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<string> {
-  if (above.length === 0 && !pressed) return last.image
+async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<PictureBeside> {
+  if (above.length === 0 && !pressed) return last
   const parts = [...above, last]
   const bitmaps = await Promise.all(
     parts.map(async ({ image }) => createImageBitmap(await (await fetch(image)).blob())),
@@ -59,8 +60,9 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<st
     pen.drawImage(one, 0, down)
     down += one.height
   }
+  const top = down - bitmaps.at(-1)!.height
   if (pressed) {
-    pen.translate(0, down - bitmaps.at(-1)!.height)
+    pen.translate(0, top)
     pen.scale(scale, scale)
     for (const [strokeStyle, lineWidth] of lines) {
       Object.assign(pen, { strokeStyle, lineWidth })
@@ -69,5 +71,10 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<st
       pen.stroke()
     }
   }
-  return surface.toDataURL('image/jpeg', quality)
+  return {
+    image: surface.toDataURL('image/jpeg', quality),
+    w: width,
+    h: height,
+    ...(pressed && { at: top + (pressed.y + pressed.h / 2) * scale }),
+  }
 }

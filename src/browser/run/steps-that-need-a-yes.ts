@@ -3,6 +3,7 @@ import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { lineOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import { plansDeed } from '#browser/task/what-was-sent'
+import type { PictureBeside } from '#chats/picture-beside'
 import { literal } from '#rules/language/literal'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { consentsOn } from '#rules/pages/cookie-walls'
@@ -27,7 +28,7 @@ export interface Consent {
   /** What becomes of it after a no, where more than that goes on. */
   otherwise?: string
   /** What it is about, as it stands when the user is asked. */
-  picture?: () => Promise<string>
+  picture?: () => Promise<PictureBeside | null>
   /** It lets a site watch the user, and the task can do without that. */
   isTracking?: true
 }

@@ -2,7 +2,7 @@ import { cardBeside, lineOfSource } from '#chats/card-beside'
 import { archiveCard, badge, counted } from '#chats/lists/badges'
 import type { ConfirmCard } from '#chats/messages/message-fields'
 import { addPieces, whenRowStands } from '#chats/messages/row-parts'
-import { pictureBeside } from '#chats/picture-beside'
+import { type PictureBeside, pictureBeside } from '#chats/picture-beside'
 import { type ChatsSays, chatsSays, stepIn } from '#chats/says'
 import { DEVICE_VISION } from '#core/config'
 import { late } from '#core/late'
@@ -202,10 +202,18 @@ whenRowStands((row, message) => {
   if (canvas && data) renderChart68(canvas, data)
 })
 
+/** Of a long picture, the control that is meant is in view at first. */
+whenRowStands((row, { confirm74 }) => {
+  const { at, h = 0 } = (confirm74 && pictureBeside(confirm74.id)) ?? {}
+  const view = row.querySelector('.as-far-as-seen')
+  if (!view || at === undefined) return
+  view.scrollTop = (at / h) * view.scrollHeight - view.clientHeight / 2
+})
+
 /** Much of what is set in a page is only drawn there. */
-const asItStands = (picture: string, says: ChatsSays) =>
+const asItStands = (picture: PictureBeside | null, says: ChatsSays) =>
   picture &&
-  html`<figure class="as-it-stands"><button type="button" data-open-shot title="${says('picture.enlarge')}"><img src="${picture}" alt="${says('picture.of')}"></button><figcaption class="card-note">${says('picture.check')}</figcaption></figure>`
+  html`<figure class="as-it-stands"><div class="as-far-as-seen"><button type="button" data-open-shot title="${says('picture.enlarge')}"><img src="${picture.image}" width="${picture.w}" height="${picture.h}" alt="${says('picture.of')}"></button></div><figcaption class="card-note">${says('picture.check')}</figcaption></figure>`
 
 export const hiddenPassword: string = '•'.repeat(10)
 
