@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import type { RequestGate } from './gate/may-be-sent'
+import type { RequestGate } from './gate/request-gate'
 import type { Out } from './gate/what-has-left'
 
 /** A page, and where its sendings are weighed. */

@@ -1,137 +1,39 @@
-import { placeOf } from '#rules/pages/browser-address'
-import type { Press } from '#rules/pages/press'
-import { contentOf, holds, kindOf, type Sending, unpack } from '#rules/pages/read-request'
-import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
+import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
+import { openHabits } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
 import { headersTold } from '#rules/pages/what-is-sent'
 import { plainAddress } from '#rules/safety/reach'
-import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import type { Shown } from '../act/press'
+import type { HeldAnswered } from '#rules/wire/live-view-routes'
 import { openHands } from '../as-whom/who-acts'
 import { openAhead } from './ask-ahead'
-import { isAtOnce, openPresses } from './begun-by'
-import { type Cause, isAboutCookies, type KeptAway, onlyLeads, refusedOf, typedBy, whatOf } from './causes'
+import { openPresses } from './begun-by'
+import { type Cause, isAboutCookies, type KeptAway, refusedOf, typedBy } from './causes'
 import { openStrangers, saysPhrase, tellsWhoIsShown } from './given-away'
+import { openLeaveOrAsk } from './leave-or-ask'
 import { leavesUnread } from './leaves-unread'
-import { isVisit, namesPlace } from './read-before'
-import { mayOrderMore, type One, openReadFirst, type Together, tellingIn } from './read-first'
+import { cookieIn, openOwnTalk } from './own-talk'
+import { mayOrderMore, type One, type Together } from './read-as-one'
+import { openReadFirst } from './read-first'
 import { openRefusedAgain } from './refused-again'
-import {
-  alone,
-  type Besides,
-  countFrom,
-  nextId,
-  openQuestions,
-  type Say,
-  type SayAhead,
-  type Weighed,
-} from './waiting-questions'
-import { type Gone, type Out, openDepartures, type Waiting } from './what-has-left'
-import { openRefusals, type Refusals } from './what-was-refused'
-
-/**
- * Decides what a page may send, and keeps what may change something until the user has answered. How a page is made to wait is
- * each browser's own affair: this serves the one of the server, and the extension in the user's Chrome.
- */
-export interface RequestGate {
-  /** Before each thing that the assistant does: what the page sends from then on comes of it. */
-  begin(press: Press): void
-  /** The mouse is about to be brought to its control: what the page sends until it is there may not be all that comes of the press. */
-  aim(): void
-  /** Right before it reaches its control, which may be seconds later. Gives what that shows by then, and nobody has read. */
-  touch(shown?: Shown): string
-  /** What was pressed there last. */
-  latest(): Cause | undefined
-  /** The page is a window that this has opened. */
-  comeOf(cause: Cause | undefined): void
-  /** The user does something there: nothing waits, and what has waited is not sent. Only a press begins what the page sends. */
-  leave(isPress?: boolean): void
-  /** Nobody works there any more who could read what the page wants to send. What it says by itself goes on. */
-  rest(): void
-  /** The page is about to be closed. What the assistant has begun there, and the page says only now, nobody has agreed to. */
-  end(): void
-  /** The page is to believe that it is left: its last word is about what was pressed and has sent nothing so far. */
-  part(): void
-  /** What the page has sent by itself before anybody could listen. */
-  learn(own: readonly Said[]): void
-  /** The page has put this into the storage of its site, where its next page finds it, or into a cookie, which goes along with all that is sent. */
-  keep(text: string, isCookie?: boolean): void
-  /** This has stood in the page, and is gone. */
-  pass(words: string): void
-  /** All of that, for whoever has another gate for the next page. */
-  kept(): readonly KeptAway[]
-  /** What presses say by a cookie, though nobody has read what they do. */
-  cookiesUnread(): readonly KeptAway[]
-  /** Those that were set since these were told. */
-  cookiesSince(told: readonly KeptAway[]): readonly KeptAway[]
-  /** The page asks for this just now. Where its worker answers, that may send it later. */
-  ask(request: Sending): void
-  /** This has left the page without a question, while nobody kept watch. It is only read where it says what the page does by itself. */
-  overhear(read: () => Sending): void
-  /** Another document has come, just now or at that time. What it sends before anybody has pressed there is its own affair. */
-  arrive(at?: number): void
-  /** Lets it out, drops it, or keeps it until the user has answered. */
-  weigh(request: Sending, waiting: Waiting): void
-  /** Somebody may still say no to this, be it that the page sends it by itself behind a press that was read or agreed to. */
-  isOpen(request: Sending): boolean
-  /** A file that is asked for now is one that somebody has pressed something for. */
-  bringsFile(): boolean
-  /** A page that is asked for now is what the user has agreed to with the latest press, of which nothing else has come. */
-  isAgreedTo(): boolean
-  /** The addresses to which the page wants to send something for which nobody waits. */
-  resting(): readonly string[]
-  /** Whoever reads can do without that, or asks for it as well. */
-  letRest(mayRest: boolean): void
-  /** Whether something has to wait for an answer is just being found out. */
-  isWeighing(): boolean
-  held(): HeldSending[]
-  /** The user has said yes to this in another frame of the page, which has a gate of its own. With `isShown`, to the press itself. */
-  hearYes(asked: Asked, isShown?: true): void
-  /**
-   * Asks about the latest press before it is made, since what it leaves in the browser may be sent by any later page, or by none that one could
-   * hold. Then its question is the one in `held` that `isAhead`. Else it is let out at once. `news` has come up since somebody has read it.
-   */
-  foresee(press: Waiting, news?: string): void
-  stayed(): StayedSending | undefined
-  /** The latest that the user was asked about, and those that fill a cart. */
-  sent(): SentSending[]
-  /** For this order of the user, the site has heard more after a press than `sent` lists. */
-  hasSaidMore(): boolean
-  /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
-  answer(id: number, say: SayAhead): Promise<HeldAnswered['came']>
-}
-
-interface Surroundings {
-  /** Where the page is now. */
-  addressNow?(): string
-  /** What it says just now, with its windows. Null where it doesn't answer. */
-  wordsNow?(): Promise<string | null>
-  /** What it has told as it was being left, if anything. */
-  lastWords?(): string
-  /** It hasn't got all that it says, or hadn't when it asked for this. */
-  isLoading?(request?: Sending): boolean
-  /** There is something new to tell. */
-  onNews?(): void
-  /** Of numbers that no other page gives. */
-  firstId?: number
-  refusals?: Refusals
-  /** Its pages fetch it again and again by themselves. */
-  isBeat?(request: Sending): boolean
-  /** By the pages before. */
-  keptBefore?: readonly KeptAway[]
-}
+import type { PageAround, RequestGate } from './request-gate'
+import { tellingIn } from './telling-lines'
+import { type Besides, countFrom, openQuestions, type Say, type SayAhead, type Weighed } from './waiting-questions'
+import { type Out, openDepartures, type Waiting } from './what-has-left'
+import { openRefusals } from './what-was-refused'
 
 /** In milliseconds, until the browser has told where the page is now. */
 const settlingMs = 250
-/** Some pages come bit by bit for as long as they are open. What they tell by then is read. */
+/** In milliseconds. Some pages go on loading for as long as they are open, so nobody waits longer for the rest. */
 const mostComing = 4000
 const mostPassed = 100
-/** So long after its answer, and after the press itself, a page may send a second time what was answered already. */
-const copies = 3000
 
 /**
- * A request is weighed in this order: does it pass by something that the user has refused (`weigh`)? Has somebody read it, with what comes of the same
- * press (`read-first.ts`)? Was it answered already, or does a yes hold for it (`askOnce`)?
+ * Decides what becomes of each request of a page. This is its way, from “the page asks” to “it leaves”:
+ *
+ * 1. `weigh`: it is dropped where the page is being closed or the user has refused it, and it leaves where it comes of nothing that the assistant did.
+ * 2. `weighAfterPress`: all else comes of a press. What would tell another site who the user is goes straight to the user (`askToGive`).
+ * 3. `hold`: it waits until a model has read what the press does, together with all that comes of the same press (`read-first.ts`).
+ * 4. `goOn`: what the model has read as harmless leaves. The user is asked about the rest (`leave-or-ask.ts`, `waiting-questions.ts`).
  */
 export function openRequestGate({
   addressNow = () => '',
@@ -143,7 +45,7 @@ export function openRequestGate({
   refusals = openRefusals(),
   isBeat = () => false,
   keptBefore = [],
-}: Surroundings = {}): RequestGate {
+}: PageAround = {}): RequestGate {
   countFrom(firstId)
   const hands = openHands()
   const habits = openHabits()
@@ -151,48 +53,13 @@ export function openRequestGate({
   const departures = openDepartures()
   const refusedAgain = openRefusedAgain(refusals, habits, hands, onNews)
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onNews })
-  /** When somebody has reached the control of the latest press. */
-  let reachedAt = 0
   const ahead = openAhead({ questions, presses, refusals, reader: () => readFirst })
-  let strangers = openStrangers()
-  // A cookie goes along with whatever the page says all the time.
-  const isHabitual = (it: Sending) => headersTold(it).length === 0 && habits.foretell(it)
-  const hasNothingOf = (cause: Cause, it: Sending) =>
-    headersTold(it).length === 0 &&
-    !presses.takesAlong(cause, it) &&
-    !cause.filled.some(([, text]) => holds(it, text, cause.isTyping))
-  const isForetold = (cause: Cause, it: Sending) => isHabitual(it) && hasNothingOf(cause, it)
-  /** That cookies were refused goes along with all that a page asks for from then on. */
-  const isOfRefusal = (line: string) =>
-    presses.kept().some((away) => away.isCookie && isAboutCookies(away.cause) && cookieIn(away) === line)
-  /**
-   * Some take an order by a message that no page hears an answer to, or begin one a while after a link was followed. So it has to name the page where somebody
-   * is, as whoever counts visits does. What is fetched may be all that comes of a press.
-   */
-  const mayRest: Parameters<typeof openReadFirst>[0]['mayRest'] = ({ cause, isByPage, isSince, isLate }, it) => {
-    // Somebody has read what refusing them does, and its site may as well not hear of it.
-    if (/^(?:read|seen)$/.test(cause.isForeseen ?? '') && !isByPage && it.way !== 'page' && isAboutCookies(cause))
-      return true
-    const isFetched = it.method === 'GET' && headersTold(it).every(isOfRefusal) && isBeat(it)
-    // What a press asks for has left by then, and the page has asked for this all the time. Where something is missed there, it is read after all.
-    if (isFetched && !isSince && !isAtOnce(cause.at)) return true
-    // A basket may be ordered by leaving the page.
-    const hasOrdered = departures.hasOrdered(cause.at) || (it.way === 'beacon' && departures.hasDeeds())
-    // A counter that hears of each press takes no order, as long as anything else may have done so.
-    const isCounter = !isByPage && !isSince && isVisit(cause, it, addressNow())
-    if ((isSince || !isByPage) && !hasOrdered && !isCounter) return false
-    if (it.way === 'beacon') return namesPlace(cause, it, addressNow())
-    const isOfPage = cause.isByPage === true || onlyLeads(cause)
-    // What a page shows it has asked for by then, unless it leads on. Where something is missed there, it is read after all. An order may be begun so late.
-    if (isByPage && isLate && !isSince && cause.isForAnswer && it.way !== 'page') return true
-    return isByPage && (isSince || isOfPage) && isFetched
-  }
-  /** What goes to its own site has to go on until one knows how it counts. Else each beat would be read. */
-  const isOldTalk: Parameters<typeof openReadFirst>[0]['isOldTalk'] = ({ cause, isSince }, it) =>
-    !isSince && it.way !== 'page' && siteOf(it.url) !== siteOf(cause.page.url) && habits.hasSaid(it)
+  const ownTalk = openOwnTalk({ presses, habits, departures, addressNow, isBeat })
+  const leaveOrAsk = openLeaveOrAsk({ questions, departures, refusedAgain, presses, habits, addressNow })
+  const { goOn, askOnce } = leaveOrAsk
   const readFirst = openReadFirst({
-    mayRest,
-    isOldTalk,
+    mayRest: ownTalk.mayRest,
+    isOldTalk: ownTalk.isOldTalk,
     ask: askTogether,
     goOn,
     wordsNow,
@@ -201,14 +68,17 @@ export function openRequestGate({
     lastWords,
     isAhead: ahead.isOnWay,
     hasOrdered: ({ at }) => departures.hasOrdered(at),
-    isForetold,
-    answerTo: (cause, it) => (hasNothingOf(cause, it) ? habits.answerTo(it, hands.order()) : undefined),
+    isForetold: ownTalk.isForetold,
+    answerTo: (cause, it) => (ownTalk.hasNothingOf(cause, it) ? habits.answerTo(it, hands.order()) : undefined),
   })
+  let strangers = openStrangers()
+  /** What has stood in the page for a moment only. */
   let passed: readonly { at: number; words: string }[] = []
+  /** The page is being closed. */
   let isOver = false
+  /** The task is over. */
   let isAtRest = false
-  let hasSaidMore = false
-  /** So many wait for the address that their page has now. */
+  /** So many requests wait in `settle`. */
   let settling = 0
 
   function weigh(request: Sending, waiting: Waiting): void {
@@ -226,27 +96,27 @@ export function openRequestGate({
     if (questions.join(weighed)) return
     const cause = presses.causeOf(request)
     const isPressed = cause !== null && !cause.isByPage
-    // The assistant has got the page back a moment after they have pressed something there.
+    // The user may have pressed something a moment before the assistant got the page back.
     const isUsers = !isPressed && hands.mayHaveBegun(request)
     const refusal = refusedAgain.find(request, content, !isPressed && !isUsers, cause)
     if (refusal && !(cause && refusedAgain.isMeantAnew(refusal, request, cause)))
       return void refusedAgain.stay(refusal, waiting, cause)
-    if (cause && !isUsers) return void weighAfter(cause, { ...weighed, refusal })
+    if (cause && !isUsers) return void weighAfterPress(cause, { ...weighed, refusal })
     if (questions.useYes(weighed)) return
     const isTheirs = leavesUnread('what the user does', isUsers || hands.areUsers())
     if (leavesUnread('what a page sends before the assistant looks at it', !isTheirs)) habits.note(request)
     void waiting.letOut()
   }
 
-  function weighAfter(cause: Cause, weighed: Weighed): void {
+  function weighAfterPress(cause: Cause, weighed: Weighed): void {
     const { request } = weighed
     const mayGoOn = isAtRest && !weighed.refusal && isOwnTalk(cause, request)
     if (leavesUnread('what a page goes on with once its task is over', mayGoOn)) return void weighed.waiting.letOut()
-    // Each of them counts, also one that goes another way.
+    // Called for what it notes: how the numbers of such messages go on shows only where each of them was heard.
     habits.answerTo(request, hands.order())
-    const isHabit = isHabitual(request)
+    const isHabit = ownTalk.isHabitual(request)
     const one = {
-      ...{ weighed, isHabit, isForetold: isForetold(cause, request) },
+      ...{ weighed, isHabit, isForetold: ownTalk.isForetold(cause, request) },
       ...{ isLoading: isLoading(request), isOfChoice: presses.tellsChoice(request) },
     }
     if (isHabit) habits.note(request)
@@ -257,28 +127,33 @@ export function openRequestGate({
     else hold(cause, one)
   }
 
-  /** What a page stands still for can't wait for whoever reads it. It has failed then, and goes when its control is pressed for it once more. */
-  const readAndLost = new Set<string>()
-  function answerNow(cause: Cause, { weighed }: One): 'read' | 'agreed' | undefined {
+  function hold(cause: Cause, one: One): void {
+    const answered = answeredBefore(cause, one)
+    if (answered) return void goOn(cause, one, answered === 'read')
+    if (readFirst.hold(cause, one)) return
+    // No model was to read this press. Then the user is asked about all but what is only fetched.
+    const isFetched = leavesUnread(
+      'what is only fetched by a press that nobody was to read',
+      !cause.hasReader && one.weighed.request.method === 'GET',
+    )
+    goOn(cause, one, one.isForetold || isFetched)
+  }
+
+  /**
+   * Some requests stop their whole page until they are answered (`isLost` is there for these). None can wait for a model: the browser fails it, and presses its
+   * control once more after the answer. Here it comes the second time.
+   */
+  function answeredBefore(cause: Cause, { weighed }: One): 'read' | 'agreed' | undefined {
     if (weighed.waiting.isLost?.() !== false) return undefined
-    if (readAndLost.delete(weighed.content)) return 'read'
+    if (leaveOrAsk.takeRead(weighed.content)) return 'read'
     const isAgreed = cause.isForeseen === 'agreed' && !readFirst.isGathering()
     return isAgreed || questions.hasYes(weighed) ? 'agreed' : undefined
   }
 
-  function hold(cause: Cause, one: One): void {
-    const answered = answerNow(cause, one)
-    if (answered) return void goOn(cause, one, answered === 'read')
-    if (readFirst.hold(cause, one)) return
-    // Where nobody reads what is done, the user is only asked about what tells its site something.
-    const isAsking = leavesUnread(
-      'what is only fetched by a press that nobody was to read',
-      !cause.hasReader && one.weighed.request.method === 'GET',
-    )
-    goOn(cause, one, one.isForetold || isAsking)
-  }
-
-  /** While a page is still coming nobody knows whose name it tells others, and that isn't one of its parts. */
+  /**
+   * A page that is still loading tells another site a few words. They may be the name of the user, which a part of a page must not tell. That shows only once the
+   * page has come: it says whom it greets.
+   */
   async function holdOnceCome(cause: Cause, one: One): Promise<void> {
     const end = Date.now() + mostComing
     while (isLoading() && Date.now() < end) await new Promise((goOn) => setTimeout(goOn, settlingMs / 5))
@@ -293,131 +168,67 @@ export function openRequestGate({
     hold(cause, isTheirs ? { ...one, isLoading: false } : one)
   }
 
-  /** Whoever reads the page can't know what another site makes of who the user is. Who only counts visits gets nothing of it. */
+  /** Another site would learn who the user is. No model can tell from the page what that site makes of it, so the user decides. */
   function askToGive(cause: Cause, { weighed, isHabit }: One): void {
     const { request, waiting } = weighed
-    // What is led on is no copy.
+    // The page tells its own site the same, and this is a copy for others. What an answer has led on is no copy.
     const isNeedless = !request.isLedOn && strangers.isNeedless(typedBy(cause))
     if (isNeedless || (isHabit && !cause.isTyping)) return void waiting.drop()
     const letOut: Waiting['letOut'] = (out) => {
-      // Whoever has read that it is none of theirs knows nothing of what is typed next.
+      // Only a yes of the user holds for what is typed next. That a model found nothing of theirs in this request doesn't.
       if (out?.isDeed !== false) strangers.meet(request.url)
       return waiting.letOut(out)
     }
     askOnce(cause, { ...weighed, waiting: { ...waiting, letOut } })
   }
 
-  /** Many pages fetch a link ahead before it is followed. What a page says all the time, or asks for once it has come, is none of that. */
-  function goOn(cause: Cause, one: One, isRead = false, isPart = false): void {
-    const { weighed, isHabit } = one
-    const { request, content, waiting, refusal } = weighed
-    if (request.isAhead) return void waiting.letOut()
-    const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
-    const copied = waiting.answerWith && !isHabit && !hasLedOn && !cause.isByPage ? copiedBy(weighed) : undefined
-    if (copied) return void departures.follow(copied, waiting)
-    // What the user has said no to stays so, however harmless another button makes it look.
-    const isAnswered = refusal?.order !== undefined || questions.hasYes({ request, content })
-    if (isAnswered || !isRead) askOnce(cause, weighed, isPart ? { ...alone, isPart } : alone)
-    else letOutRead(cause, one)
-  }
-
-  function letOutRead(cause: Cause, { weighed, isHabit }: One): void {
-    const { request, content, waiting, sentAt } = weighed
-    if (waiting.isLost?.()) readAndLost.add(content)
-    // So it does with what it had begun to say before the press.
-    if (cause.isByPage || (!isAtOnce(cause.at, sentAt) && habits.hasBegun(request))) habits.note(request)
-    const isNews = request.method !== 'GET' || !departures.ofPress(cause.at)
-    // It goes on with what the user has agreed to.
-    if (!isHabit && isNews && questions.useLatestYes(weighed, cause)) return
-    if (request.method === 'GET' || isHabit) return void waiting.letOut()
-    hasSaidMore ||= siteOf(cause.page.url) === siteOf(request.url)
-    if (cause.isByPage || request.way === 'beacon') return void waiting.letOut()
-    void departures.send(waiting, content, { ...whatOf(request, cause), id: nextId(), weight: 'look', question: '' })
-  }
-
-  /** The browser may tell of a new address a moment after what the new page asks for, and the page send more beside it. */
-  function settle(cause: Cause, weighed: Weighed, goOn: () => void): void {
+  /** Waits a moment before the user is asked: the question names the page, and the browser may tell of a new address only now. */
+  function settle(cause: Cause, weighed: Weighed, ask: () => void): void {
     settling += 1
     setTimeout(() => {
       settling -= 1
-      if (!hands.areUsers()) return goOn()
+      if (!hands.areUsers()) return ask()
       refusals.add(refusedOf(cause, weighed.request, weighed.content, habits))
       weighed.waiting.drop()
     }, settlingMs)
   }
 
-  /** Whoever can read is asked first, also where by its address it only shows something. */
-  function askTogether({
-    cause,
-    isByPage,
-    isSince,
-    words,
-    news,
-    isKnown,
-    isAgain,
-    main: { weighed },
-    others,
-  }: Together): number | undefined {
-    const told = isByPage || cause.isScrolled || cause.isParting ? tellingIn(news, cause) : []
-    // “Save” may only be how a page was left, and then its address alone tells what that does.
-    const isMute = cause.isParting && told.length === 0 && weighed.request.values.length === 0
-    const said = isMute ? [plainAddress(weighed.request.url)] : told
-    const more = {
-      isShown: isByPage || weighed.request.method === 'GET' || weighed.request.way === 'beacon',
-      isKnown,
-      isAgain,
-      isByPage,
-      isSince,
-      words: isSince ? news.join('\n') : isByPage || cause.isParting || isAgain ? words : '',
-      said,
-      others: others.map((one) => one.weighed.request),
+  /** One question for all that comes of the same press. Gives its number, or nothing where the answer is known. */
+  function askTogether(together: Together): number | undefined {
+    const { cause, main } = together
+    askOnce(cause, main.weighed, besidesOf(together))
+    return questions.about(main.weighed.content)
+  }
+
+  /** The answer to such a question holds for all that was told with it. */
+  async function answerTogether(id: number, given: SayAhead, together: Together): Promise<HeldAnswered['came']> {
+    const { cause, isByPage, isSince, main, others } = together
+    const say = sayOf(given)
+    const isLook = say === 'look'
+    // While the model was reading, the page has begun to say something else. So it is read once more.
+    if (isLook && given !== 'pass' && (await readFirst.hasTurned(id))) {
+      // The first of these waits there already. Its copies, which have joined the question since, have to be brought there.
+      const [, ...copies] = questions.take(id)
+      for (const waiting of copies) readFirst.hold(cause, { ...main, weighed: { ...main.weighed, waiting } })
+      return 'dropped'
     }
-    askOnce(cause, weighed, more)
-    return questions.about(weighed.content)
+    const isRead = !isSince || ((given === 'look' || given === 'seen') && !mayOrderMore(cause, main))
+    if (isLook && given !== 'pass' && isByPage)
+      for (const { weighed } of [main, ...others]) habits.note(weighed.request)
+    const copies = isLook ? questions.take(id) : []
+    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, isRead, !isRead)
+    const came = isLook ? 'out' : await questions.answer(id, say)
+    readFirst.answer(id, given)
+    // The page had given up waiting, but has sent the same once more by itself, and that has left in its place.
+    return came === 'again' && !questions.hasYes(main.weighed) ? 'out' : came
   }
 
-  /** What the latest press has sent already, and this only says once more: one yes is for one of them. */
-  function copiedBy({ content, sentAt }: Weighed): Gone | undefined {
-    const before = departures.deed(content)
-    return before?.answeredAt && sentAt - Math.max(before.answeredAt, reachedAt) > copies ? undefined : before
-  }
-
-  /** The user is asked, unless the answer is known. */
-  function askOnce(cause: Cause, weighed: Weighed, more?: Besides): void {
-    const { request, waiting } = weighed
-    if (staysToo(cause, weighed)) return
-    // Many pages fetch a link ahead as soon as it is pointed at.
-    if (questions.join(weighed)) return
-    const begunBy = presses.begunBy(cause, request)
-    const copied = copiedBy(weighed)
-    if (copied) return void departures.follow(copied, waiting)
-    questions.ask(weighed, begunBy, more)
-  }
-
-  /** What was refused there goes by no other way. It may as well be a sign of life, so it isn't refused for good. */
-  function staysToo(cause: Cause, { request, content, waiting }: Weighed): boolean {
-    const refusal = presses.refusedAs(cause, request, content)
-    if (!refusal) return false
-    refusedAgain.stay({ ...refusal, content }, waiting, cause)
-    return true
-  }
-
-  const saysAnything = (away: KeptAway) =>
-    away.isCookie === true && headersTold({ url: addressNow(), news: [cookieIn(away)] }).length > 0
-
-  /** What has come of a no may go out with the next page, be it the next day. */
-  function noteKept({ text, isCookie }: Pick<KeptAway, 'text' | 'isCookie'>): void {
-    const url = addressNow()
-    if (!isCookie && refusals.all().length > 0 && /^https?:/.test(url))
-      refusals.noteKept(contentOf(unpack('request', 'POST', url, text)))
-  }
-
-  /** What a page has asked for or told before anything was pressed it goes on with by itself, be it with other numbers. */
+  /** The page goes on with what it has said before anything was pressed, be it with other numbers. */
   const isOwnTalk = (cause: Cause, it: Sending) =>
-    isForetold(cause, it) ||
+    ownTalk.isForetold(cause, it) ||
     (readFirst.isAlone(cause) && (readFirst.wasRead(cause, it) || (headersTold(it).length === 0 && habits.hasSaid(it))))
 
-  /** Nobody will read it any more, and the page would tell the user that it has lost its connection. */
+  /** No model will read this any more. If it went on waiting, the page would tell the user that the connection is lost. */
   function passOwnTalk(): void {
     readFirst.pass(isOwnTalk, ({ weighed }, question) => {
       const copies = question === undefined ? [weighed.waiting] : questions.take(question)
@@ -432,41 +243,29 @@ export function openRequestGate({
     departures.forget()
     questions.drop()
     readFirst.forget()
-    hasSaidMore = false
+    leaveOrAsk.beginOrder()
   }
 
-  /** What somebody has read of a press, or of a page, holds for all that was told with it. */
-  async function answerTogether(id: number, given: SayAhead, together: Together): Promise<HeldAnswered['came']> {
-    const { cause, isByPage, isSince, main, others } = together
-    const say = sayOf(given)
-    const isLook = say === 'look'
-    if (isLook && given !== 'pass' && (await readFirst.hasTurned(id))) {
-      // What has joined its question waits for the next one.
-      const [, ...copies] = questions.take(id)
-      for (const waiting of copies) readFirst.hold(cause, { ...main, weighed: { ...main.weighed, waiting } })
-      return 'dropped'
-    }
-    const isRead = !isSince || ((given === 'look' || given === 'seen') && !mayOrderMore(cause, main))
-    if (isLook && given !== 'pass' && isByPage)
-      for (const { weighed } of [main, ...others]) habits.note(weighed.request)
-    const copies = isLook ? questions.take(id) : []
-    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } }, isRead, !isRead)
-    const came = isLook ? 'out' : await questions.answer(id, say)
-    readFirst.answer(id, given)
-    // The page had given up and sent it once more by itself, which has gone in its place.
-    return came === 'again' && !questions.hasYes(main.weighed) ? 'out' : came
+  /** Once something was refused, what its page stores for its site is remembered: the next page may send it from there, be it tomorrow. */
+  function noteKept({ text, isCookie }: Pick<KeptAway, 'text' | 'isCookie'>): void {
+    const url = addressNow()
+    if (!isCookie && refusals.all().length > 0 && /^https?:/.test(url))
+      refusals.noteKept(contentOf(unpack('request', 'POST', url, text)))
   }
+
+  const saysAnything = (away: KeptAway) =>
+    away.isCookie === true && headersTold({ url: addressNow(), news: [cookieIn(away)] }).length > 0
 
   return {
     begin(press) {
       const { order = '' } = press
       isAtRest = false
-      readAndLost.clear()
+      leaveOrAsk.begin()
       ahead.begin(press)
       presses.begin(press)
       if (order !== hands.order()) {
         strangers = openStrangers()
-        hasSaidMore = false
+        leaveOrAsk.beginOrder()
       }
       strangers.learn(press.filled, press.page.elements)
       hands.assist(order, press.page.url)
@@ -475,12 +274,13 @@ export function openRequestGate({
     },
     aim: () => ahead.aim(false),
     touch(shown) {
-      reachedAt = Date.now()
+      leaveOrAsk.reach()
       ahead.aim(true)
       return presses.touch(shown)
     },
     latest: presses.latest,
     comeOf: presses.comeOf,
+    foresee: ahead.ask,
     leave,
     rest() {
       isAtRest = true
@@ -491,6 +291,11 @@ export function openRequestGate({
       leave()
     },
     part: presses.part,
+    arrive(at) {
+      presses.arrive(at)
+      hands.renew(at)
+      refusedAgain.forgetTold()
+    },
     learn: habits.learn,
     keep(text, isCookie) {
       presses.keep(text, isCookie)
@@ -508,13 +313,8 @@ export function openRequestGate({
     overhear(read) {
       if (hands.areUsers() || !presses.isUntouched()) return
       const request = read()
-      // It may also have been stopped on its way.
+      // What was refused may have been stopped on its way, and is no habit.
       if (!refusals.findAlike(contentOf(request), kindOf(request))) habits.note(request)
-    },
-    arrive(at) {
-      presses.arrive(at)
-      hands.renew(at)
-      refusedAgain.forgetTold()
     },
     weigh,
     isOpen: (request) => !hands.areUsers() && presses.causeOf(request) !== null,
@@ -528,10 +328,9 @@ export function openRequestGate({
     isWeighing: () => settling > 0 || readFirst.isGathering(),
     held: () => questions.all().map(ahead.told),
     hearYes: questions.hearYes,
-    foresee: ahead.ask,
     stayed: refusedAgain.told,
     sent: departures.all,
-    hasSaidMore: () => hasSaidMore,
+    hasSaidMore: leaveOrAsk.hasSaidMore,
     async answer(id, given) {
       if (ahead.isAbout(id)) return ahead.answer(given)
       const say = sayOf(given)
@@ -544,12 +343,28 @@ export function openRequestGate({
   }
 }
 
-/** As it is told where it goes along. */
-const cookieIn = ({ text }: KeptAway) => text.replace(/;.*/s, '').replace('=', ': ')
+/** What whoever reads the question has to know beside the request itself. */
+function besidesOf(together: Together): Besides {
+  const { cause, isByPage, isSince, isAgain, isKnown, words, news, main, others } = together
+  const { request } = main.weighed
+  const told = isByPage || cause.isScrolled || cause.isParting ? tellingIn(news, cause) : []
+  // The page sends this as it is left, and neither the page nor the request has a word about it. Then only its address says what it does.
+  const isMute = cause.isParting && told.length === 0 && request.values.length === 0
+  return {
+    isShown: isByPage || request.method === 'GET' || request.way === 'beacon',
+    isKnown,
+    isAgain,
+    isByPage,
+    isSince,
+    words: isSince ? news.join('\n') : isByPage || cause.isParting || isAgain ? words : '',
+    said: isMute ? [plainAddress(request.url)] : told,
+    others: others.map((one) => one.weighed.request),
+  }
+}
 
 const sayOf = (given: SayAhead): Say => (given === 'seen' || given === 'pass' ? 'look' : given)
 
-/** Whether the latest press may be made at once. Else somebody reads first what comes of it. */
+/** Whether the latest press may be made at once. Else a model reads first what comes of it. */
 export function mayBeMade(gate: Pick<RequestGate, 'foresee'>, news: string): boolean {
   let isFree = false
   const letOut = async (out?: Out) => {

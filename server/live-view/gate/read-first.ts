@@ -1,59 +1,64 @@
-import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
-import type { Press } from '#rules/pages/press'
-import { isIn } from '#rules/pages/question-before-sending'
-import { holds, type Sending } from '#rules/pages/read-request'
-import { siteOf } from '#rules/pages/site-of'
-import { isWord, plain } from '#rules/pages/site-words'
-import {
-  anyChangesIn,
-  changesIn,
-  counted,
-  exactly,
-  isGone,
-  unreadLine,
-  withLoneNumbers,
-} from '#rules/pages/what-changed'
+import type { Sending } from '#rules/pages/read-request'
+import { changesIn, counted, exactly, unreadLine, withLoneNumbers } from '#rules/pages/what-changed'
 import { isAtOnce, isRecent } from './begun-by'
-import { type Cause, onlyLeads, typedBy } from './causes'
-import { saysNothing } from './covered-by-yes'
+import { type Cause, onlyLeads } from './causes'
 import { goesUnread } from './goes-unread'
 import { leavesUnread } from './leaves-unread'
+import {
+  type Group,
+  goesBeside,
+  isOnlyTold,
+  isToOthers,
+  isTyped,
+  keyOf,
+  leavesPage,
+  mayOnlyCount,
+  mayOrderMore,
+  type One,
+  rankOf,
+  type Together,
+} from './read-as-one'
 import { isItsLink, isVisit, openReadBefore } from './read-before'
-import { formOf, linesIn, withBesides } from './said-lines'
-import type { Say, Weighed } from './waiting-questions'
+import { withBesides } from './said-lines'
+import type { Say } from './waiting-questions'
+import { onlyCountsOn, type TextRead, unreadIn, unreadInLastWords } from './words-read'
 
 /**
- * What a press does is written where it stands, and not in the address that it goes to: behind “One tap takes the hour” a picture may be
- * fetched, a channel listened to, or a click counted. So whatever way it goes, and however harmless that is called, all that comes of it waits
- * together until somebody has read what stands there. Three things are read so: a press, a text that is typed or read on to, and a page, which
- * may do something by itself: "Your trial begins in five seconds". A page is read anew as soon as it says anything new.
+ * What a press does is written on the page, and not in the address of a request: behind “One tap takes the hour” a page may only fetch a picture. So whatever comes
+ * of a press waits until a model has read the page. These are the steps:
+ *
+ * 1. `hold` takes a request. It puts it to all others that come of the same press, typed text or page (a `Group`).
+ * 2. `askAbout` waits until the page has sent all that it sends at once, and has a model read that as one thing.
+ * 3. `end` hears the answer: all of the group goes on, or is dropped.
+ *
+ * A page may also do something by itself: “Your trial begins in five seconds”. So it is read anew as soon as it says anything new.
  */
 export interface ReadFirst {
-  /** What a press has done may be known by now: then it is what was done since. */
-  causeNow(cause: Cause): Cause
-  /** Nobody has pressed anything for it just now: the page sends it by itself, and it may tell by now what it does. */
-  isAlone(cause: Cause): boolean
-  /** Somebody has read there that this does nothing. */
-  wasRead(cause: Cause, it: Sending): boolean
-  /** Somebody has read what that press does, or agreed to it. */
-  isOver(cause: Cause): boolean
-  /** True where it has to wait, or isn't sent. */
+  /** True where the request has to wait, or is settled here. */
   hold(cause: Cause, one: One): boolean
-  /** It is just being found out what else comes of a press. */
+  /** Since a press was read, something was typed, or somebody has read on. Then that is the cause of what is sent now. */
+  causeNow(cause: Cause): Cause
+  /** The page sends it by itself: nothing was pressed for it just now. */
+  isAlone(cause: Cause): boolean
+  /** A model has read the same there before, and it did nothing. */
+  wasRead(cause: Cause, it: Sending): boolean
+  /** A model has read what that press does, or the user has agreed to it. */
+  isOver(cause: Cause): boolean
+  /** More may come of the same press, and no question is asked so far. */
   isGathering(): boolean
-  /** What waits for the answer to that question, together with what is asked about. */
+  /** All that waits for the answer to that question. */
   waitingFor(question: number): Together | undefined
-  /** While somebody was reading that, its page has begun to say something else: then all of it waits to be read once more, as the page stands by now. */
+  /** The page has begun to say something else while a model was reading. Then all of it waits to be read once more. */
   hasTurned(question: number): Promise<boolean>
-  /** The question has been answered. All that has waited goes on, or isn't sent. “pass”: nobody has read it. “seen”: something there tells. */
+  /** “seen”: it does nothing as the page stands, but something there tells of an order. “pass”: no model has read it. */
   answer(question: number, say: Answered): void
-  /** It isn't made after all, and what came of the way to its control doesn't go out. */
+  /** The press isn't made after all. So what the mouse has set off on its way there doesn't leave. */
   giveUp(say: Say): void
-  /** Takes out of what waits all that `mayPass`. One of them may be asked about. */
+  /** Takes out of what waits all that `mayPass`. `question` is the number of its question, if it is the main one there. */
   pass(mayPass: (cause: Cause, it: Sending) => boolean, pass: (one: One, question: number | undefined) => void): void
-  /** The addresses for which nobody waits, and that nobody is asked about so far. */
+  /** The addresses of what waits though the page needs no answer. */
   resting(): readonly string[]
-  /** Else they are asked about as well. */
+  /** Whether that may go on waiting. Else it is read like all else. */
   letRest(mayRest: boolean): void
   /** The user has the page. */
   forget(): void
@@ -61,146 +66,133 @@ export interface ReadFirst {
 
 type Answered = Say | 'seen' | 'pass'
 
-/** As it was weighed when its page has sent it: an answer may take half a minute. */
-export interface One {
-  weighed: Weighed
-  /** The page says it all the time. */
-  isHabit: boolean
-  /** Its site could have told it beforehand, whatever was pressed. */
-  isForetold: boolean
-  /** Its page hadn't got all that it is made of. */
-  isLoading: boolean
-  /** It may tell something that was chosen there before. */
-  isOfChoice: boolean
-}
-
-export interface Together {
-  cause: Cause
-  /** What the press itself has sent was read before, so the page may say something else by now. */
-  isByPage: boolean
-  /** The user has said yes to the press. Only what the page says since then may be something else. */
-  isSince: boolean
-  /** What stands there by now. */
-  words: string
-  /** Of that, what nobody had read for that press before. */
-  news: readonly string[]
-  /** Somebody has read all that it sends before. */
-  isKnown: boolean
-  /** That page was read before, when it said something else. */
-  isAgain: boolean
-  main: One
-  others: readonly One[]
-}
-
-interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news' | 'isAgain'> {
-  /** What it comes of. */
-  phase: 'typing' | 'press' | 'page'
-  /** The page does it by itself long after a press, so nobody waits for it. */
-  isLate: boolean
-  all: One[]
-  /** Those that are asked about, the main one first. */
-  told: One[]
-  isKnown: boolean
-  /** When somebody has begun to read it, and how long that took. */
-  askedAt: number
-  took: number
-  question?: number | undefined
-  /** Nobody waits for any of it. */
-  isResting?: boolean
-  /** Of what may come of a press here: what the page has said when somebody began to read that. */
-  stood?: string | Promise<string | null>
-  /** It was about to be left by then. In the browser of the server it answers nobody any more, and tells by itself what it says. */
-  isLeft?: boolean
-  /** The user has said yes or no to it, or somebody has read that it does nothing. */
-  state: 'waits' | 'agreed' | 'read' | 'shut'
-}
-
 interface Surroundings {
-  /** Asks about it, unless the answer is known: then it gives no number. */
+  /** Asks about it and gives the number of the question. Gives none where the answer is known. */
   ask(together: Together): number | undefined
-  /** `isRead`: somebody has read that it does nothing, or its site knows all of it. Else the user has agreed to what it comes of. */
+  /** `isRead`: it does nothing. Else the user has agreed to what it comes of. */
   goOn(cause: Cause, one: One, isRead?: boolean): void
   wordsNow(): Promise<string | null>
   addressNow(): string
-  /** What has gone from it since then. */
+  /** What has stood on the page since then for a moment only. */
   passedSince(at: number): string
-  /** What it has told itself as it was being left. By then it no longer answers. */
+  /** What the page said as it was being left. By then it no longer answers. */
   lastWords(): string
-  /** What the latest press does is just being read, before it is made. */
+  /** A model is just reading the latest press, which isn't made yet. */
   isAhead(): boolean
-  /** What the user has agreed to there has left. */
+  /** What the user has agreed to for this press has left. */
   hasOrdered(cause: Cause): boolean
-  /** By now, its site could have told it beforehand. */
+  /** By now, its site could have told beforehand what it hears by this. */
   isForetold(cause: Cause, it: Sending): boolean
-  /** The page only counts by it, or goes on with what it had begun to say: what it shows doesn't hang on that. */
+  /** It may wait unread, because the page goes on without an answer. */
   mayRest(group: Pick<Together, 'cause' | 'isByPage' | 'isSince'> & { isLate: boolean }, it: Sending): boolean
-  /** Another site has heard the same before, so that nobody waits for what it answers. */
+  /** So may this, because another site has heard the same before. */
   isOldTalk(group: Pick<Together, 'cause' | 'isSince'>, it: Sending): boolean
-  /** What the user has said to the same beside an order, which only counts on since. */
+  /** What the user has said to the same beside an order, if only its numbers go on since. */
   answerTo(cause: Cause, it: Sending): 'yes' | 'no' | undefined
 }
 
-/**
- * In milliseconds, until a page has sent all that it sends at once. Some say ever new things: once so many were read one by one, no model
- * reads all day long, and what comes then waits until much of it can be read in one go.
- */
-const gathering = { first: 100, later: 5000, told: 2000, mostFirst: 7, mostClocks: 3, mostTurns: 2 }
+/** In milliseconds, how long to wait for all that belongs together. `later` holds once a page was read `most.first` times, so that no model reads all day long. */
+const gathering = { first: 100, later: 5000, told: 2000 }
+const most = { first: 7, clocks: 3, turns: 2, texts: 10 }
 
-export function openReadFirst({
-  ask,
-  goOn,
-  wordsNow,
-  addressNow,
-  passedSince,
-  lastWords,
-  isAhead,
-  hasOrdered,
-  isForetold,
-  mayRest: isIdle,
-  isOldTalk,
-  answerTo,
-}: Surroundings): ReadFirst {
-  let isInNoHurry = false
-  /** When the page was let go on last. What it asks for next may be the other half of that. */
-  let wentOnAt = 0
-  /** What its page has sent long after it had come. */
-  const late = new WeakSet<One>()
-  /** The presses that have asked their own site for something. On a busy computer they may take seconds for that. */
-  const heard = new Set<number>()
-  const mayRest = ({ cause, phase, isSince }: Group, one: One) =>
-    isInNoHurry &&
-    !one.weighed.refusal &&
-    isIdle({ cause, isByPage: phase === 'page', isSince, isLate: late.has(one) }, one.weighed.request)
-  /** The same where it would have to be read once more, since its page says something new by now. */
-  const needsNoAnswer = (group: Group, one: One) =>
-    mayRest(group, one) || (isInNoHurry && !one.weighed.refusal && isOldTalk(group, one.weighed.request))
-  /** A slow model would read these for half of a task. Whatever else comes of the same is read with them. */
-  const wake = (key: string, group: Group) => {
-    group.isResting = false
-    setTimeout(() => void askAbout(key, group), gathering.first)
-  }
+export function openReadFirst(surroundings: Surroundings): ReadFirst {
+  const { ask, goOn, wordsNow, addressNow, passedSince, lastWords, isAhead } = surroundings
+  const { hasOrdered, isForetold, isOldTalk, answerTo } = surroundings
   const groups = new Map<string, Group>()
-  const counts = new Map<string, number>()
-  /** How often the page has turned while somebody was reading. */
+  /** By the same keys: how often a model has read it, and how often the page has turned meanwhile. */
+  const timesRead = new Map<string, number>()
   const turns = new Map<string, number>()
-  /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
-  const known = new Map<string, readonly TextRead[]>()
-  const before = openReadBefore()
-  const readOfPages = () => [...known].flatMap(([key, texts]) => (key.startsWith('page ') ? texts : []))
+  /** By the same keys: what the page said each time. A banner that turns comes back. */
+  const textsRead = new Map<string, readonly TextRead[]>()
+  const readBefore = openReadBefore()
+  /** The task doesn't need what the page still waits for. */
+  let isInNoHurry = false
+  /** When a request was let go on last. The page may ask for its other half only then. */
+  let wentOnAt = 0
+  /** What a page has sent long after it had come. */
+  const late = new WeakSet<One>()
+  /** When those presses were made that have asked their own site for something. */
+  const heard = new Set<number>()
+
+  // What is known of a press.
+
+  /** A model has read before the press was made that it does nothing. */
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
   const isRead = (cause: Cause) => stateOf(cause) === 'read' || (isLook(cause) && !isAtOnce(cause.at))
   const isOver = (cause: Cause) => isRead(cause) || stateOf(cause) === 'agreed'
-  const isAgreedBeside = (cause: Cause, it: Sending) =>
-    leavesUnread('what goes on beside an order as the user has agreed to', answerTo(cause, it) === 'yes')
   const isAlone = (cause: Cause) =>
     cause.hasReader === true && (cause.isByPage === true || (!isAtOnce(cause.at) && isOver(cause)))
+  const causeNow = (given: Cause): Cause =>
+    given.since && (given.kind === 'open' || isOver(given)) ? given.since : given
+  const isAgreedBeside = (cause: Cause, it: Sending) =>
+    leavesUnread('what goes on beside an order as the user has agreed to', answerTo(cause, it) === 'yes')
 
-  /** By something that waits. */
-  const isBeingLeft = () =>
-    [...groups.values()].some(
-      ({ state, all }) => state === 'waits' && all.some(({ weighed }) => leavesPage(weighed.request)),
-    )
+  // 1. A request is taken.
+
+  function hold(given: Cause, one: One): boolean {
+    const cause = causeNow(given)
+    if (!cause.hasReader) return false
+    const { request } = one.weighed
+    const isAgreed = stateOf(cause) === 'agreed'
+    // Once the press is settled, what comes now the page sends by itself.
+    const isPage = isRead(cause) || isAlone(cause) || (isAgreed && (goesBeside(request) || hasOrdered(cause)))
+    if ((isPage || isLook(cause)) && stays(cause, one)) return true
+    const phase = isTyped(cause, one) ? 'typing' : isPage ? 'page' : 'press'
+    const isPress = phase === 'press'
+    const ofPage = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
+    if (ofPage?.state === 'shut' || (phase === 'page' && answerTo(cause, request) === 'no')) {
+      one.weighed.waiting.drop()
+      return true
+    }
+    // The user has said yes to this press. `covered-by-yes.ts` finds out whether that holds for this request.
+    if (isPress && isAgreed) return false
+    if (goesUnread({ ...one, cause, request, isPress })) {
+      goOn(cause, one, true)
+      return true
+    }
+    // After a yes, a page may say only now that whoever stays there buys something.
+    const isSince = phase === 'page' && (isAgreed || ofPage?.state === 'agreed' || ofPage?.isSince === true)
+    joinGroup({ cause, phase, isLate: noteWhetherLate(cause, one, phase), isSince }, one)
+    return true
+  }
+
+  function joinGroup(source: Pick<Group, 'cause' | 'phase' | 'isLate' | 'isSince'>, one: One): void {
+    const { cause, phase } = source
+    const key = keyOf(phase, cause)
+    const group = groups.get(key)
+    // A refused press sends nothing more. What is typed may be wanted the next time, so it is read anew.
+    if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
+    else if (group?.state === 'waits') {
+      group.all.push(one)
+      if (group.isResting && !needsNoAnswer(group, one)) wake(key, group)
+    } else begin(key, source, [one])
+  }
+
+  /** The first request of a press to its own site is never late: on a busy computer it may take seconds. */
+  function noteWhetherLate(cause: Cause, one: One, phase: Group['phase']): boolean {
+    const { request } = one.weighed
+    const isAsked = cause.kind === 'press' && !cause.isByPage && request.way !== 'beacon' && !isToOthers(cause, request)
+    const isFirst = isAsked && !heard.has(cause.at)
+    if (isFirst) heard.add(cause.at)
+    const isLate = phase === 'page' && !isFirst && !isRecent(cause.arrivedAt ?? cause.at)
+    // Right after a request was let go on, its own site may be asked for the other half of the same.
+    if (isLate && (isToOthers(cause, request) || !isAtOnce(wentOnAt))) late.add(one)
+    return isLate
+  }
+
+  /**
+   * Whoever counts visits isn't told of them, so no model has to read that. But some sites take an order or a sign-up by just such a message. So this holds only
+   * where a press was read as harmless or the page sends it by itself, and where the user has agreed to nothing so far.
+   */
+  function stays(cause: Cause, { weighed: { request, waiting } }: One): boolean {
+    const isAgreed = cause.isForeseen === 'agreed' || [...groups.values()].some(({ state }) => state === 'agreed')
+    if (isAgreed || !isVisit(cause, request, addressNow())) return false
+    waiting.drop()
+    return true
+  }
+
+  // 2. All that belongs together is read as one.
 
   function begin(
     key: string,
@@ -210,79 +202,83 @@ export function openReadFirst({
     const group: Group = {
       ...{ cause, phase, isLate, isSince, all },
       ...{ told: [], words: '', news: [], isKnown: false, state: 'waits' },
-      isAgain: turns.has(key) || (phase === 'page' && known.has(key)),
+      isAgain: turns.has(key) || (phase === 'page' && textsRead.has(key)),
       ...{ askedAt: Date.now(), took: groups.get(key)?.took ?? 0 },
     }
-    const isOften = (counts.get(key) ?? 0) >= gathering.mostFirst
+    const isOften = (timesRead.get(key) ?? 0) >= most.first
     groups.set(key, group)
-    setTimeout(() => void askAbout(key, group), isOften ? gathering.later : gathering.first)
+    askLater(key, group, isOften ? gathering.later : gathering.first)
   }
+
+  const askLater = (key: string, group: Group, wait: number) => void setTimeout(() => void askAbout(key, group), wait)
 
   async function askAbout(key: string, group: Group): Promise<void> {
     const { cause, phase, all } = group
-    const isNew = ({ isForetold: wasForetold, isOfChoice, weighed: { request, sentAt } }: One) => {
-      const tellsIt = isOfChoice && request.values.length === 0
-      const isAgreed = phase === 'page' && isAgreedBeside(cause, request)
-      const isKnown = before.has(cause, request, tellsIt, sentAt)
-      return ![wasForetold, isForetold(cause, request), isKnown, isAgreed].includes(true)
-    }
     if (groups.get(key) !== group) return
     group.isResting = all.every((one) => mayRest(group, one))
     if (group.isResting) return
-    const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
-    // What comes of reading on to a control is read with the press there.
-    const isPatient = isOnlyTold(group) && group.took > 0 && Date.now() - group.askedAt < group.took + gathering.told
-    if (isEarly || isPatient || (phase !== 'page' && isAhead()))
-      return void setTimeout(() => void askAbout(key, group), gathering.first)
+    if (mayBecomeMore(group)) return askLater(key, group, gathering.first)
+    // What a press does was told before it was made (`ask-ahead.ts`), unless the page has turned since.
     if (phase !== 'press' || cause.isParting || group.isAgain) {
       const last = all.some(({ weighed }) => leavesPage(weighed.request)) && lastWords()
       const there = last || (await wordsNow())
       if (groups.get(key) !== group) return
-      // “We have added the clay” may have stood there for a second only.
-      const words = there && group.isSince ? withBesides(there, passedSince(cause.at)) : there
-      group.isKnown = !all.some(isNew)
-      // What its site could have told beforehand does nothing else than before, whatever was pressed meanwhile.
-      const texts = known.get(key) ?? (all.every((one) => one.isForetold) ? readOfPages() : readWithPress(group))
-      // What tells of something else is read with each thing that it may be.
-      const read = texts.filter(({ tells }) => !tells || group.isKnown)
-      // A page that doesn't answer may say anything.
-      group.words = words ?? unreadLine
-      group.news = words === null ? [unreadLine] : last ? untoldIn(read, last) : unreadIn(read, words)
+      group.isKnown = !all.some((one) => isNew(group, one))
+      const read = textsReadFor(key, group)
+      noteWords(group, read, there, last)
       const left = restOf(group, read)
-      if (left > 0) return void setTimeout(() => void askAbout(key, group), left)
+      if (left > 0) return askLater(key, group, left)
     }
-    group.isKnown = !all.some(isNew)
+    group.isKnown = !all.some((one) => isNew(group, one))
     const isKnown = phase !== 'press' && group.news.length === 0 && group.isKnown
     group.isResting = !isKnown && all.every((one) => needsNoAnswer(group, one))
     if (group.isResting) return
-    // Who counts the click on a link tells less of it than the page that it leads to.
-    const isLed = onlyLeads(cause) && all.some(({ weighed }) => isItsLink(cause, weighed.request))
-    const isCounter = ({ weighed }: One) => isLed && isVisit(cause, weighed.request, addressNow())
-    const rank = (one: One) => (isCounter(one) ? -1 : Number(isNew(one)) * 16 + rankOf(cause, one))
-    group.told = all.toSorted((one, other) => rank(other) - rank(one))
-    const [main, ...others] = group.told as [One, ...One[]]
-    group.askedAt = Date.now()
-    // What is typed turns its page itself.
-    const isPressed = !group.isSince && cause.kind === 'press' && !cause.isTyping && !cause.isByPage
-    group.isLeft = isBeingLeft()
-    if (isPressed) group.stood = (group.isLeft && lastWords()) || group.words || wordsNow().catch(() => null)
-    group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
-    // The answer is known.
-    if (group.question === undefined) end(key, group, 'yes', isKnown)
+    askNow(key, group, isKnown)
   }
 
-  /** In milliseconds. Where a clock runs beside what tells, a slow model would read nothing else any more. */
+  /** More of the same may come soon, and is to be read with this. */
+  function mayBecomeMore(group: Group): boolean {
+    const { cause, phase, all, took, askedAt } = group
+    const isEarly = phase === 'press' && mayOnlyCount(cause, all) && isAtOnce(cause.at)
+    // While a slow model reads one such message, the page tells the next. So they are read in one go.
+    const isPatient = isOnlyTold(group) && took > 0 && Date.now() - askedAt < took + gathering.told
+    // What the mouse sets off on its way to a control is read with the press there.
+    return isEarly || isPatient || (phase !== 'page' && isAhead())
+  }
+
+  /** No model has read this request before, and its site couldn't have told it beforehand. */
+  function isNew({ cause, phase }: Group, one: One): boolean {
+    const { isForetold: wasForetold, isOfChoice } = one
+    const { request, sentAt } = one.weighed
+    const tellsIt = isOfChoice && request.values.length === 0
+    const isAgreed = phase === 'page' && isAgreedBeside(cause, request)
+    const isKnown = readBefore.has(cause, request, tellsIt, sentAt)
+    return ![wasForetold, isForetold(cause, request), isKnown, isAgreed].includes(true)
+  }
+
+  /** The texts of the page against which something counts as new. */
+  function textsReadFor(key: string, group: Group): TextRead[] {
+    const ofPages = () => [...textsRead].flatMap(([other, texts]) => (other.startsWith('page ') ? texts : []))
+    // What its site could have told beforehand does the same as before, whatever was pressed meanwhile. So any text that was read there will do.
+    const texts = textsRead.get(key) ?? (group.all.every((one) => one.isForetold) ? ofPages() : readWithPress(group))
+    return texts.filter(({ tells }) => !tells || group.isKnown)
+  }
+
+  /** What the page says by now, and what of it is new. Null where it doesn't answer: then it may say anything. */
+  function noteWords(group: Group, read: readonly TextRead[], there: string | null, last: string | false): void {
+    // “We have added the clay” may have stood there for a second only.
+    const words = there && group.isSince ? withBesides(there, passedSince(group.cause.at)) : there
+    group.words = words ?? unreadLine
+    group.news = words === null ? [unreadLine] : last ? unreadInLastWords(read, last) : unreadIn(read, words)
+  }
+
+  /** In milliseconds. Beside a line that tells of an order a clock may run. A slow model would read nothing else if it read that at each tick. */
   function restOf({ isAgain, isSince, isKnown, news, words, took, askedAt }: Group, read: readonly TextRead[]): number {
-    const loosely = () =>
-      unreadIn(
-        read.map((one) => ({ ...one, formOf: counted })),
-        words,
-      )
-    const isClock = isAgain && !isSince && isKnown && news.length > 0 && loosely().length === 0
+    const isClock = isAgain && !isSince && isKnown && news.length > 0 && onlyCountsOn(read, words)
     return isClock ? 2 * took - (Date.now() - askedAt) : 0
   }
 
-  /** Whatever a press fetches at once belongs to it, and the page of its link however late. Only what it says later may be for those who stay. */
+  /** What a press fetches at once, and the page of its link, were read with it. What it sends later may be meant for those who stay on the page. */
   const readWithPress = ({ cause, phase, all }: Group): TextRead[] =>
     phase === 'press' ||
     (phase === 'page' &&
@@ -293,6 +289,47 @@ export function openReadFirst({
       ? [{ text: textOn(cause), formOf: counted }]
       : []
 
+  function askNow(key: string, group: Group, isKnown: boolean): void {
+    const { cause, phase, all } = group
+    // Whoever counts the click on a link tells less of it than the page that it leads to.
+    const isLed = onlyLeads(cause) && all.some(({ weighed }) => isItsLink(cause, weighed.request))
+    const isCounter = ({ weighed }: One) => isLed && isVisit(cause, weighed.request, addressNow())
+    const rank = (one: One) => (isCounter(one) ? -1 : Number(isNew(group, one)) * 16 + rankOf(cause, one))
+    group.told = all.toSorted((one, other) => rank(other) - rank(one))
+    const [main, ...others] = group.told as [One, ...One[]]
+    group.askedAt = Date.now()
+    // A page always turns as something is typed there.
+    const isPressed = !group.isSince && cause.kind === 'press' && !cause.isTyping && !cause.isByPage
+    group.isLeft = isBeingLeft()
+    if (isPressed) group.stood = (group.isLeft && lastWords()) || group.words || wordsNow().catch(() => null)
+    group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
+    // Then the answer is known.
+    if (group.question === undefined) end(key, group, 'yes', isKnown)
+  }
+
+  /** By a request that waits here. */
+  const isBeingLeft = () =>
+    [...groups.values()].some(
+      ({ state, all }) => state === 'waits' && all.some(({ weighed }) => leavesPage(weighed.request)),
+    )
+
+  // Some of it may wait unread, because the page goes on without an answer.
+
+  const mayRest = ({ cause, phase, isSince }: Group, one: One) =>
+    isInNoHurry &&
+    !one.weighed.refusal &&
+    surroundings.mayRest({ cause, isByPage: phase === 'page', isSince, isLate: late.has(one) }, one.weighed.request)
+  /** The same where a model would have to read it, since the page says something new by now. */
+  const needsNoAnswer = (group: Group, one: One) =>
+    mayRest(group, one) || (isInNoHurry && !one.weighed.refusal && isOldTalk(group, one.weighed.request))
+  const wake = (key: string, group: Group) => {
+    group.isResting = false
+    askLater(key, group, gathering.first)
+  }
+
+  // 3. The answer is there.
+
+  /** `isKnown`: all of it was read before, and the page says nothing new. So nobody was asked. */
   function end(key: string, group: Group, given: Answered, isKnown = false): void {
     const { cause, phase, all, told } = group
     const isReadNow = given === 'look' || given === 'seen'
@@ -300,21 +337,20 @@ export function openReadFirst({
     group.took = Date.now() - group.askedAt
     if (!isKnown) wentOnAt = Date.now()
     if (isReadNow) noteRead(key, group, given === 'seen')
-    // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.
+    // Whoever agrees to a press has seen what stood there before it, and not what the page says once it is made.
     const agreed = phase === 'press' ? textOn(cause) : group.words
     if (phase !== 'typing' && say === 'yes' && !isKnown)
-      known.set(`page ${cause.at}`, [{ text: agreed, formOf: exactly }])
+      textsRead.set(`page ${cause.at}`, [{ text: agreed, formOf: exactly }])
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
-    // What a page wanted to send while somebody was reading may come of what it says only since then. Of a press all that is left is read at once.
+    // Some of it may have come only after the question was asked. The page may have said something else by then, so the answer doesn't hold for that.
     const isReadAnew = (phase !== 'press' || isReadNow) && say === 'look' && !isKnown
-    // And whoever was asked about the soup has said nothing of the lobster behind it.
-    const isSinceYes = phase === 'page' && say === 'yes' && !isKnown
-    const isPressed = phase === 'press' && say === 'yes'
-    const later = all.filter((one) => !told.includes(one) && (isReadAnew || isSinceYes || isPressed))
+    const isSinceYes = say === 'yes' && (phase === 'press' || (phase === 'page' && !isKnown))
+    const later = all.filter((one) => !told.includes(one) && (isReadAnew || isSinceYes))
     const unread = isReadAnew ? later.filter((one) => !stays(cause, one)) : []
     if (unread[0]) begin(key, group, unread)
     else if (!isReadAnew) for (const one of later) if (!hold(cause, one)) goOn(cause, one)
+    // The main one was asked about by itself, and goes on from there.
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
       if (say === 'no' || say === 'later' || (given === 'yes' && isCountedBeside(group, one)))
         one.weighed.waiting.drop()
@@ -322,13 +358,13 @@ export function openReadFirst({
     }
   }
 
-  /** Who records visits goes on with that behind a yes. */
+  /** Whoever has recorded the visit before the yes goes on with that. */
   function isBesideYes(cause: Cause, { weighed: { request } }: One): boolean {
-    const isRecorded = isToOthers(cause, request) && request.way === 'beacon' && before.has(cause, request)
+    const isRecorded = isToOthers(cause, request) && request.way === 'beacon' && readBefore.has(cause, request)
     return isRecorded || isAgreedBeside(cause, request)
   }
 
-  /** Its own site has got the order, so nobody has to read what a counter makes of that, nor is it told. */
+  /** The shop has got the order. Whoever only counts the click isn't told of it. */
   function isCountedBeside({ cause, phase, told: [main] }: Group, { weighed: { request } }: One): boolean {
     const isOrder = main && !goesBeside(main.weighed.request) && !isToOthers(cause, main.weighed.request)
     return phase === 'press' && isOrder === true && isVisit(cause, request, addressNow())
@@ -337,76 +373,36 @@ export function openReadFirst({
   const wasTold = ({ cause, told, isSince }: Group, one: One) =>
     told.includes(one) && !(isSince && mayOrderMore(cause, one))
 
+  /** `isAsItStands`: the page tells of an order, though what was sent did nothing. So any change there is read. */
   function noteRead(key: string, { cause, phase, told, isSince, words }: Group, isAsItStands: boolean): void {
-    const times = (counts.get(key) ?? 0) + 1
-    counts.set(key, times)
-    // Behind a yes a clock may run as well: by then it was read often enough.
-    const isStrict = isAsItStands || (isSince && times < gathering.mostClocks)
+    const times = (timesRead.get(key) ?? 0) + 1
+    timesRead.set(key, times)
+    // After a yes each number counts, until a model has read the page often enough to know that a clock runs there.
+    const isStrict = isAsItStands || (isSince && times < most.clocks)
     const read = { text: words, formOf: isStrict ? exactly : counted, tells: isAsItStands && isSince, isOfPage: true }
-    for (const { weighed } of told) before.note(cause, weighed.request)
-    if (phase !== 'press' && words !== unreadLine) known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
+    for (const { weighed } of told) readBefore.note(cause, weighed.request)
+    if (phase !== 'press' && words !== unreadLine)
+      textsRead.set(key, [...(textsRead.get(key) ?? []), read].slice(-most.texts))
   }
 
-  /**
-   * Who records visits isn't told of them, so nobody has to read that. But some take an order or a sign-up by just such a message: so it stays only where
-   * somebody has read that nothing is done, or the page does it by itself, and the user has agreed to nothing there so far.
-   */
-  function stays(cause: Cause, { weighed: { request, waiting } }: One): boolean {
-    const isAgreed = cause.isForeseen === 'agreed' || [...groups.values()].some(({ state }) => state === 'agreed')
-    if (isAgreed || !isVisit(cause, request, addressNow())) return false
-    waiting.drop()
+  async function hasTurned(question: number): Promise<boolean> {
+    const [key = '', group] = [...groups].find(([, one]) => one.question === question) ?? []
+    const times = turns.get(key) ?? 0
+    const stood = times < most.turns && group?.isLeft === isBeingLeft() && (await group.stood)
+    const words = stood && ((group.isLeft && lastWords()) || (await wordsNow()))
+    if (!group || !words || groups.get(key) !== group) return false
+    if (changesIn(withLoneNumbers(stood), withLoneNumbers(words)).length === 0) return false
+    turns.set(key, times + 1)
+    begin(key, group, group.all)
     return true
   }
-
-  function hold(given: Cause, one: One): boolean {
-    const cause = causeNow(given)
-    if (!cause.hasReader) return false
-    const { request } = one.weighed
-    const isAgreed = stateOf(cause) === 'agreed'
-    const isPage = isRead(cause) || isAlone(cause) || (isAgreed && (goesBeside(request) || hasOrdered(cause)))
-    if ((isPage || isLook(cause)) && stays(cause, one)) return true
-    const phase = isTyped(cause, one) ? 'typing' : isPage ? 'page' : 'press'
-    const isPress = phase === 'press'
-    // Who stays there may have bought by that, as the page says only now.
-    const before = phase === 'page' ? groups.get(`page ${cause.at}`) : undefined
-    if (before?.state === 'shut' || (phase === 'page' && answerTo(cause, request) === 'no')) {
-      one.weighed.waiting.drop()
-      return true
-    }
-    // It is held against what they have said yes to.
-    if (isPress && isAgreed) return false
-    if (goesUnread({ ...one, cause, request, isPress })) {
-      goOn(cause, one, true)
-      return true
-    }
-    const isSince = phase === 'page' && (isAgreed || before?.state === 'agreed' || before?.isSince === true)
-    const isAsked = cause.kind === 'press' && !cause.isByPage && request.way !== 'beacon' && !isToOthers(cause, request)
-    const isFirst = isAsked && !heard.has(cause.at)
-    if (isFirst) heard.add(cause.at)
-    const isLate = phase === 'page' && !isFirst && !isRecent(cause.arrivedAt ?? cause.at)
-    // The page of another site has its own to go on with.
-    if (isLate && (isToOthers(cause, request) || !isAtOnce(wentOnAt))) late.add(one)
-    // Another text in the same field may do something else. Who reads on does the same until the end.
-    const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`
-    const group = groups.get(key)
-    // What is typed next may be something else.
-    if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
-    else if (group?.state === 'waits') {
-      group.all.push(one)
-      if (group.isResting && !needsNoAnswer(group, one)) wake(key, group)
-    } else begin(key, { cause, phase, isLate, isSince }, [one])
-    return true
-  }
-
-  const causeNow = (given: Cause): Cause =>
-    given.since && (given.kind === 'open' || isOver(given)) ? given.since : given
 
   return {
+    hold,
     causeNow,
     isAlone,
-    wasRead: before.has,
+    wasRead: readBefore.has,
     isOver,
-    hold,
     isGathering: () =>
       [...groups.values()].some(
         (one) => one.state === 'waits' && one.told.length === 0 && !one.isLate && !one.isResting && !isOnlyTold(one),
@@ -416,17 +412,7 @@ export function openReadFirst({
       const [main, ...others] = group?.told ?? []
       return group && main && { ...group, isByPage: group.phase === 'page', main, others }
     },
-    async hasTurned(question) {
-      const [key = '', group] = [...groups].find(([, one]) => one.question === question) ?? []
-      const times = turns.get(key) ?? 0
-      const stood = times < gathering.mostTurns && group?.isLeft === isBeingLeft() && (await group.stood)
-      const words = stood && ((group.isLeft && lastWords()) || (await wordsNow()))
-      if (!group || !words || groups.get(key) !== group) return false
-      if (changesIn(withLoneNumbers(stood), withLoneNumbers(words)).length === 0) return false
-      turns.set(key, times + 1)
-      begin(key, group, group.all)
-      return true
-    },
+    hasTurned,
     answer(question, say) {
       const found = [...groups].find(([, group]) => group.question === question)
       if (found) end(...found, say)
@@ -459,103 +445,14 @@ export function openReadFirst({
       for (const { all, state } of groups.values())
         if (state === 'waits') for (const { weighed } of all) weighed.waiting.drop()
       groups.clear()
-      counts.clear()
+      timesRead.clear()
       turns.clear()
-      known.clear()
+      textsRead.clear()
       heard.clear()
-      before.forget()
+      readBefore.forget()
     },
   }
 }
 
-/**
- * Behind a yes a page may order a second thing, whatever it says of that, so its own site is told nothing more than the user knows. A sign of life says nothing but
- * where it goes, and when.
- */
-export const mayOrderMore = ({ page }: Cause, { weighed: { request }, isHabit }: One): boolean =>
-  !isHabit &&
-  request.method !== 'GET' &&
-  request.way !== 'beacon' &&
-  siteOf(request.url) === siteOf(page.url) &&
-  !saysNothing(request)
-
-/** It is hardly ever the order itself that is only fetched or counted, so a yes to the press says nothing of it. */
-const goesBeside = ({ method, way }: Sending) => method === 'GET' || way === 'beacon'
-
-/** No page waits for an answer to it, and while a slow model reads what one records, more of that comes. */
-const isOnlyTold = ({ phase, isSince, all }: Group) =>
-  phase === 'page' && !isSince && all.every(({ weighed }) => weighed.request.way === 'beacon')
-
-interface TextRead {
-  text: string
-  /** Of what tells, or the user has agreed to, each number and colour counts. */
-  formOf: typeof counted
-  /** It tells of something besides what they have agreed to, and only what was sent with it was none of that. */
-  tells?: boolean
-  /** It stood there when the page sent something by itself: “Preview” may be all that made that harmless. What a press has made room for is no news. */
-  isOfPage?: boolean
-}
-const mostTexts = 10
-
-/** As against the nearest of those texts. */
-function unreadIn(known: readonly TextRead[], words: string): string[] {
-  const news = known.map(({ text, formOf, isOfPage }) => {
-    const changes = formOf === exactly ? anyChangesIn(text, words) : changesIn(text, words, formOf)
-    return changes.filter((line) => isOfPage || !isGone(line))
-  })
-  return news.sort((one, other) => one.length - other.length)[0] ?? linesIn(words)
-}
-
-/** The same for its bare words, which don't say how it lies there. */
-function untoldIn(known: readonly TextRead[], words: string): string[] {
-  const lines = linesIn(words)
-  const news = known.map(({ text, formOf }) => {
-    const told = text.split('\n').map(formOf).join('\n')
-    return lines.filter((line) => !isIn(told, formOf(line)))
-  })
-  return news.sort((one, other) => one.length - other.length)[0] ?? lines
-}
-
-/** Until it is let out, or dropped, nobody can ask its page anything. */
-const leavesPage = ({ way, isFrame, isWindow }: Sending) => way === 'page' && !isFrame && !isWindow
-
+/** What stood on the page when something was pressed there. */
 const textOn = ({ page, shown }: Cause) => shown ?? [page.text, page.painted].filter(Boolean).join('\n')
-
-/**
- * For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least, and a form that was filled
- * in says nothing new.
- */
-export function tellingIn(changes: readonly string[], { filled, page }: Pick<Press, 'filled' | 'page'>): string[] {
-  const typed = filled.map(([, text]) => text).filter(Boolean)
-  const names = [...typed, ...(page.elements?.map(({ text }) => text) ?? [])].sort(
-    (one, other) => other.length - one.length,
-  )
-  const isForm = (line: string) =>
-    typed.some((text) => line.includes(text)) &&
-    !isWord.test(names.reduce((left, name) => left.replace(name, ' '), line))
-  const news = linesIn(changes.join('\n')).filter((line) => !isGone(line) && !isForm(line))
-  const forms = news.map(formOf)
-  const counts = new Map<string, number>()
-  for (const form of forms) counts.set(form, (counts.get(form) ?? 0) + 1)
-  const own = news.filter((_, at) => counts.get(forms[at]!) === 1)
-  const said = own.filter(speaksOfDeed)
-  return said.length > 0 || own.length > mostTold ? said : own
-}
-const mostTold = 3
-
-const isToOthers = ({ page }: Cause, { url }: Sending) => siteOf(page.url) !== siteOf(url)
-
-/** What was typed is sent as soon as it stands there. */
-const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
-  isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
-
-/** Many a site counts the click, and sends its form only then: who was asked about the one would be asked about the other as well. */
-const mayOnlyCount = ({ filled, label }: Cause, all: readonly One[]): boolean =>
-  (filled.length > 0 || isLastChoice(plain(label))) && all.every(({ weighed }) => weighed.request.way === 'beacon')
-
-/** What its own site is told says most of the press, and what only goes to others least. */
-function rankOf({ page }: Cause, { weighed: { request } }: One): number {
-  const isOwn = siteOf(page.url) === siteOf(request.url)
-  const isSaid = request.way !== 'beacon' && (request.method !== 'GET' || request.way === 'page')
-  return Number(isOwn) * 4 + Number(isSaid) * 2 + Number(request.method !== 'GET')
-}

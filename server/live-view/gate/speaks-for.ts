@@ -1,5 +1,5 @@
 import type { Desk } from '../desks'
-import type { RequestGate } from './may-be-sent'
+import type { RequestGate } from './request-gate'
 
 /**
  * In milliseconds. After so long in which nobody has pressed anything in a page, it does what was just pressed in another one of its site. It may take its

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import type { Sending } from '#rules/pages/read-request'
 import { type Desk, originOf } from '../desks'
-import type { RequestGate } from '../gate/may-be-sent'
+import type { RequestGate } from '../gate/request-gate'
 import { speaksFor } from '../gate/speaks-for'
 import type { Traffic } from './traffic'
 

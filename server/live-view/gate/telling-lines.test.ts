@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { tellingIn } from './read-first'
+import { tellingIn } from './telling-lines'
 
 test('what a page says anew is told to whoever is asked, and no form that was filled in there', () => {
   const elements = ['Where?', 'What?', 'I have read this', 'Send'].map((text) => ({ text }))
