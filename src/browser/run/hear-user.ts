@@ -1,23 +1,22 @@
 import { alsoAgreedTo, cartOn, otherKindIn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
-import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
-import { inTheirLanguage } from '#browser/run/in-their-language'
-import type { Job } from '#browser/run/one-run'
-import { pictureFor } from '#browser/run/picture-for-question'
-import { onlyReason, type Reading, saysAlong } from '#browser/run/second-look'
-import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import {
   askedNow,
   dearerNow,
-  isPartOfYes,
-  linesBeyond,
   newsFor,
-  noteAgreed,
   pageNow,
   textNow,
   withPricesNow,
   withValuesNow,
-} from '#browser/run/what-was-agreed'
+} from '#browser/run/changed-since-asked'
+import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
+import { inTheirLanguage } from '#browser/run/in-their-language'
+import type { Job } from '#browser/run/one-run'
+import { onlyReason, saysAlong } from '#browser/run/only-in-request'
+import { pictureFor } from '#browser/run/picture-for-question'
+import type { Reading } from '#browser/run/second-look'
+import type { Consent } from '#browser/run/steps-that-need-a-yes'
+import { isPartOfYes, linesBeyond, noteAgreed } from '#browser/run/what-was-agreed'
 import { browserSays, quotes, unquoted } from '#browser/says'
 import { whileRead } from '#browser/task/narration'
 import { wishIn } from '#browser/task/quotes'

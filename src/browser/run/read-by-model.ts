@@ -1,0 +1,120 @@
+import { isSecond } from '#browser/run/ask-model'
+import {
+  bySince,
+  byStaying,
+  byWhatIsLeft,
+  byWhatIsSaid,
+  byWhatItDoes,
+  findsHarmless,
+  questionAbout,
+} from '#browser/run/ask-what-it-does'
+import { isPressed } from '#browser/run/before-reading'
+import type { Known } from '#browser/run/known-of-press'
+import { urlNow } from '#browser/run/notebook'
+import type { Job } from '#browser/run/one-run'
+import { isOfPage, readByWords, wordsOf } from '#browser/run/read-by-words'
+import type { Reading } from '#browser/run/second-look'
+import { nearestFirst, piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
+import { wholeOrder } from '#browser/run/whole-order'
+import { saidBySight } from '#browser/run/words-in-picture'
+import { plansDeed } from '#browser/task/what-was-sent'
+import { isPlainOrder } from '#rules/pages/binding-labels'
+import { mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
+import { cut, oneLine } from '#rules/text'
+import type { HeldSending } from '#rules/wire/live-view-routes'
+
+/**
+ * A model reads all that is known of a press, without the lines that say nothing (`silent`). A page that is too long for one question is read in several, each with
+ * what was done and what is sent. One piece that tells of a deed is enough.
+ */
+export async function readByModel(
+  job: Job,
+  held: HeldSending,
+  known: Known,
+  silent: ReadonlySet<string>,
+  isInTime: () => boolean,
+): Promise<Reading> {
+  const reading = await readInPieces(job, held, known, silent, isInTime)
+  return reading === 'unsure' ? readBySight(job, held, known) : reading
+}
+
+async function readInPieces(
+  job: Job,
+  held: HeldSending,
+  { whole: clue, before }: Known,
+  silent: ReadonlySet<string>,
+  isInTime: () => boolean,
+): Promise<Reading | 'unsure'> {
+  const withPlace = (line: string) => {
+    const from = line.startsWith(ofPage.before) && before.get(wordsOf(line))
+    return from ? `Before, at ${cut(from.replace(/^https?:\/\/|[?#].*/g, ''), 80)}: ${wordsOf(line)}` : line
+  }
+  const known = clue.filter((line) => !isOfPage(line))
+  const told = clue.filter((line) => isOfPage(line) && !silent.has(wordsOf(line)))
+  const pieces = told.length > 0 ? nearestFirst(piecesOf(told, mostAtOnce)) : [[]]
+  let reading: Reading = 'look'
+  for (const piece of pieces) {
+    if (piece !== pieces[0] && !isInTime()) return readByWords(job, held)
+    const own = clue.filter((line) => known.includes(line) || piece.includes(line)).map(withPlace)
+    const said = await readPiece(job, { ...held, clue: own.join('\n') })
+    if (said === 'seen') reading = said
+    else if (said !== 'look') return said
+  }
+  return reading
+}
+
+async function readPiece(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
+  const { label, isShown, isKnown, isByPage, isSince } = held
+  const { task } = job
+  const isReadAhead = isPressed(held) && job.readAhead?.done === `${label}\n`
+  const { isAll, left } = wholeOrder(task, held, isReadAhead)
+  if (isAll) return 'deed'
+  const isHour = left !== undefined
+  const unheard = left ? `, of which the page hasn’t heard “${left}” yet` : ''
+  const order = plansDeed(task) ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
+  // What the page says was read before the press was made. Only what it sends is left to judge.
+  if (isReadAhead && !isHour && !isShown) {
+    const isSame = await findsHarmless(job, byWhatIsLeft(order), held)
+    return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
+  }
+  const isLikely = isShown === true && !isHour
+  const isStaying = isByPage && isKnown
+  const first = isSince ? bySince(label) : isStaying ? byStaying : isLikely ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const said = await findsHarmless(job, first, held, true)
+  if (said === 'unsure') return said
+  return said === null ? readByWords(job, held) : askTwice(job, held, order, { said, isLikely })
+}
+
+/** Any model errs now and then. So the answer that is less likely, by what was pressed, is asked for once more from the other end: what would be left to do? */
+async function askTwice(
+  job: Job,
+  held: HeldSending,
+  order: string,
+  { said, isLikely }: { said: boolean; isLikely: boolean },
+): Promise<Reading> {
+  const { label, isSince } = held
+  const isNamed = plansDeed(job.task) && isPlainOrder(label)
+  if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
+  const way = `${urlNow(job)} ${held.kind?.replace(label, '')}`
+  if (said && job.readTwice?.has(way)) return 'look'
+  if (!(await findsHarmless(job, byWhatIsLeft(order, isLikely), held))) return 'deed'
+  if (said) job.readTwice = new Set(job.readTwice).add(way)
+  // What the first answer found on the page may be about a request that comes later.
+  return isSince && !said ? 'seen' : 'look'
+}
+
+/**
+ * The model can't tell from the text alone: “a green hour is booked at once”. Where a line says so, a model that sees looks at a picture of the page. Without one the user is
+ * asked. Where no line says anything of the kind, no colour or place decides anything.
+ */
+async function readBySight(job: Job, held: HeldSending, { whole: clue, before }: Known): Promise<Reading> {
+  const silent = await silentAmong(job, clue, before)
+  if (job.cannotPick) return readByWords(job, held)
+  if (saidIn(clue).every((line) => silent.has(line))) return held.isShown ? 'look' : readByWords(job, held)
+  const first = held.isSince ? bySince(held.label) : held.isByPage ? byStaying : byWhatIsSaid('')
+  const told = clue.filter((line) => !isOfPage(line) || !silent.has(wordsOf(line)))
+  const question = questionAbout(job, { ...held, clue: told.join('\n') }, first)
+  return isSecond(await saidBySight(job, `${onPicture}\n${question}`)) ? 'look' : 'deed'
+}
+const onPicture =
+  'The picture shows a web page as it is now. Look there which colour, place, number or sign belongs to what this is about. Where you don’t see that, answer “no no”.'
