@@ -1,9 +1,7 @@
-import { setTimeout as rest } from 'node:timers/promises'
 import type { ElementHandle, FileChooser, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/press'
 import { hostOf } from '#rules/pages/question-before-sending'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState, PartPictured } from '#rules/wire/live-view-routes'
-import { closedWay } from '../outside/way-out'
 import { serverSays } from '../says'
 import { inTurns, longestAct } from './act/one-after-another'
 import { openPageAsks } from './act/page-asks'
@@ -22,8 +20,6 @@ import type { SayAhead } from './gate/waiting-questions'
 import { netOf } from './hold/all-requests'
 import { type Gate, openGate, type Where } from './hold/hold-requests'
 import { keepPage } from './hold/hold-windows'
-import { comesWithoutForm, historyOf, loadAgain } from './load-again'
-import { leaveFailure, troubleOf } from './load-failures'
 import { openPictures, type Pictures } from './pictures'
 import { openPile } from './pile'
 import { Refusal } from './refusal'
@@ -31,12 +27,14 @@ import { longestLook, openAsPressed } from './seen/as-pressed'
 import { lookOn } from './seen/look-on'
 import { openShownSoFar, type ShownSoFar } from './seen/shown-so-far'
 import { addressOf } from './seen/snapshot'
+import { openTabGoes, type TabGoes } from './tab-goes'
+import { openTabTells, type TabTells } from './tab-tells'
 
 /**
  * One tab as its user sees it: a pile of pages, of which the uppermost counts. A new window lies on the page that has
  * opened it, and a question of the browser on the page that has caused it.
  */
-export interface Tab {
+export interface Tab extends Pick<TabTells, 'state' | 'label'>, Omit<TabGoes, 'goThere'> {
   id: string
   pictures: Pictures
   /** Each page as it was read last, and how that differs from what is drawn there. */
@@ -44,55 +42,43 @@ export interface Tab {
   /** What somebody has seen who has looked on since it was opened. */
   shown: ShownSoFar
   top(): Page
-  state(): Promise<PageState>
-  /** The same at once, with the title as it was last heard of. */
-  label(): PageState
-  /**
-   * Comes back when the page can be read, or after that time at the latest. Where another site has named that address, it `isLed` there as nobody. A
-   * site may have led there from another tab, which this one takes up. What the user has `named` opens, whatever its link has done before.
-   */
-  go(url: string, milliseconds?: number, by?: 'led' | 'named', way?: WayOut): Promise<void>
+  /** How a site has led there, for another tab that goes on with that. */
   wayTo(url: string): WayOut | undefined
-  back(): Promise<void>
-  forward(): Promise<void>
-  reload(): Promise<void>
-  /** For whoever sees it now. */
+  /** To the window of whoever looks at it now. */
   resize(size: Size): Promise<void>
   /** Does something in the page. It comes back as soon as the page asks something, since the page then stands still. */
   during<T>(work: (page: Page) => Promise<T>, milliseconds?: number): Promise<T | undefined>
-  /** The same, one after another, and with the page that it has led to. */
+  /** The same, one after another. It comes back only once the page has come that it leads to. */
   touch(work: (page: Page) => Promise<unknown>, isPress?: boolean): Promise<void>
   /** Comes back when the page is no longer on its way to another one, or after that time. */
   arrived(milliseconds: number): Promise<void>
-  /** The same when it also has got all that it has asked for. */
+  /** The same once the page has also got all that it has asked for. */
   rested(milliseconds: number): Promise<void>
   /**
-   * Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. Where a login of theirs is filled in,
-   * that isn't done by hand.
+   * Before anything is done there. By the assistant, `press` says what. Null: by the user, whose pages never wait, and `where` they press or go. `isByHand` is false where a
+   * saved login is filled in for them.
    */
   drive(press: Omit<Press, 'page'> | null, where?: Where, isByHand?: boolean): Promise<void>
   /**
-   * Only these sites may learn who the user is, until they do something there themselves. Without any list all may. An order leads on to whoever is
-   * paid.
+   * Only these sites may learn who the user is, until they do something there themselves. Without a list all may. `isOrder`: the page may lead on to whoever is paid.
    */
   keepTo(sites: readonly string[] | undefined, isOrder?: boolean): Promise<void>
-  /** The assistant reads there, and may be the first to do anything in the page. */
+  /** The assistant reads a page that was opened for it. What the page sends from then on may come of that. */
   attend(opened: Omit<Press, 'page'>): Promise<void>
-  /** The mouse is on what was to be pressed. Gives what stands there by now that nobody has read. */
+  /** The mouse is on what is to be pressed. Gives what stands there by now and no model has read. */
   isReached(shown: Shown): string
-  /** The same as `touch`, once somebody has read what is done there, at that control if any. Until then its question is held. */
+  /** The same as `touch`, but a model reads first what the press does. Until then its question is held. */
   pressRead(press: Deed, control?: ElementHandle<Element> | null, isClick?: boolean): Promise<void>
-  /** The page believes that it is left for a moment. */
+  /** The page is made to believe for a moment that it is left, so that it sends what it would only send then. */
   lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
   isHeld(): boolean
-  /** What nobody waits for may wait itself. Else it is asked about, too. */
+  /** Requests whose answer nobody needs may wait unread. Else they are read as well. */
   letRest(mayRest: boolean): void
-  /** It waits to be left, and can't be read meanwhile. */
+  /** The page is being left, and that waits for an answer. Until then it can't be read. */
   isStuck(): boolean
   answer(id: number, say: SayAhead): Promise<HeldAnswered['came']>
-  /** What whoever is asked that would see in the page: as it is now, or was when something was pressed that has been done already. */
-  /** `isAnew`: as it stands by now, and not as it was pressed. */
+  /** The part of the page that a question is about, as it was when the button was pressed. `isAnew`: as it is now. */
   pictureFor(question: number, isAnew: boolean): Promise<PartPictured>
   /** The file field that was clicked last and still waits. */
   chooser(): FileChooser | null
@@ -105,9 +91,6 @@ export interface Size {
   width: number
   height: number
 }
-
-const longestLoad = 25_000
-const longestGoing = { waitUntil: 'commit', timeout: longestLoad } as const
 
 export async function openTab(
   id: string,
@@ -123,7 +106,7 @@ export async function openTab(
   const say = serverSays(tongue)
   let size = firstSize
   let isOver = false
-  /** A login of theirs, which is for its own site alone. */
+  /** A saved login is being filled in, which only its own site may get. */
   let isFillingIn = false
   let chooser: { opened: FileChooser; wants: PageState['wantsFile'] } | null = null
   const pictures = openPictures()
@@ -132,7 +115,6 @@ export async function openTab(
   const read: Tab['read'] = new WeakMap()
   const ways = new WeakMap<Page, Ways>()
   const rests = new WeakMap<Page, ReturnType<typeof followRest>>()
-  const titles = new WeakMap<Page, string>()
   const gates = new Map<Page, Gate>()
 
   const tellNews = () => {
@@ -148,7 +130,7 @@ export async function openTab(
       pictures.show(page)
       deeds.tellChange()
     },
-    // It may have closed before anybody could look.
+    // A window may close before anybody could look, so what it said last is kept.
     (page) => shown.note(addressOf(page), netOf(context).lastWordsOf(page)),
     whenEmpty,
   )
@@ -158,7 +140,7 @@ export async function openTab(
     isOver: () => isOver,
     isLogin: (next) => isFillingIn && unsaid.isIn(next.url + next.body),
   })
-  const { isNobodys, ownBelow } = leading
+  const { isNobodys } = leading
   const asks = openPageAsks(
     say,
     pile,
@@ -168,10 +150,12 @@ export async function openTab(
   )
   const onlooker = lookOn(shown, () => pile.layers.at(-1)?.page)
 
-  const allOf = <Kind>(pick: (gate: Gate) => Kind[]) => [...gates.values()].flatMap(pick)
-  const heldNow = () => [...allOf((gate) => gate.held()), ...entries.held()]
-  const isHeld = () => heldNow().length > 0
-  const resting = () => allOf((gate) => [...gate.resting()])
+  const tells = openTabTells({
+    ...{ pile, gates, entries, downloads, pictures, whose: leading.whose },
+    isLeaving: (page) => ways.get(page)?.isLeaving(),
+    wantsFile: () => chooser?.wants,
+  })
+  const isHeld = () => tells.held().length > 0
   const isLeaving = () => leading.isComingUp() || (ways.get(topPage())?.isLeaving() ?? false)
 
   const deeds = inTurns({
@@ -182,7 +166,7 @@ export async function openTab(
     isWeighing: () => [...gates.values()].some((gate) => gate.isWeighing()),
     isTyping: () => knownAt.driven()?.isTyping === true,
   })
-  const { during, untilHeld, touch } = deeds
+  const { during, touch } = deeds
   /** The page in which the assistant is about to do something. */
   let drivenIn: Page | undefined
   const presses = openPresses(
@@ -201,58 +185,12 @@ export async function openTab(
   const seenFirst =
     (press: Deed): Deed =>
     async (page, readFirst) => {
-      // Of what is typed only the end counts.
+      // Each letter that is typed is a press. No question shows a half-typed text, so none is pictured.
       if (!knownAt.driven()?.isTyping) await asPressed.keep(page, isOrdered)
       return press(page, (news, goOn) => readFirst(news, seenFirst(goOn)))
     }
 
-  const wants = () => {
-    const listed = downloads.list()
-    const downloaded = listed.filter(({ state }) => state === 'done').length
-    const isLoading = listed.some(({ state }) => state === 'running')
-    return {
-      ...(chooser?.wants && { wantsFile: chooser.wants }),
-      ...(downloaded > 0 && { downloaded }),
-      ...(isLoading && { downloading: true as const }),
-    }
-  }
-  const waits = () => {
-    const held = heldNow()
-    const stayed = [...gates.values()].map((gate) => gate.stayed()).findLast(Boolean)
-    const rests = resting().length > 0 && { rests: true as const }
-    return { ...(held.length > 0 && { held }), ...rests, ...(stayed && { stayed }) }
-  }
-  const sendings = () => {
-    const sent = allOf((gate) => gate.sent())
-    const hasSaidMore = [...gates.values()].some((gate) => gate.hasSaidMore())
-    return { ...waits(), ...(sent.length > 0 && { sent }), ...(hasSaidMore && { hasSaidMore: true as const }) }
-  }
-
-  /** A page that stands still doesn't tell its title. One that comes late is told with another picture. */
-  const titleOf = async (page: Page) => {
-    const asked = page.title().then(
-      (title) => {
-        titles.set(page, title)
-        return title
-      },
-      () => '',
-    )
-    // On its way to another one it says nothing; else it may only be slow.
-    const patience = ways.get(page)?.isLeaving() ? 400 : 1500
-    const title = await Promise.race([asked, rest(patience, null, { ref: false })])
-    if (title === null) void asked.then(() => pictures.repeat())
-    return title ?? titles.get(page) ?? ''
-  }
-
-  /** What a link has done there as the user isn't done once more. */
-  const pageFor = (page: Page, url: string) => (isNobodys(page) ? url : netOf(context).done.pageFor(url))
-  const goThere = (page: Page, url: string) => page.goto(pageFor(page, url), longestGoing)
-  async function turnBack(page: Page, by: -1 | 1): Promise<void> {
-    const [next = ''] = await historyOf(page, by)
-    const turned = () => (by < 0 ? page.goBack(longestGoing) : page.goForward(longestGoing))
-    const going = pageFor(page, next) === next ? turned() : goThere(page, next)
-    await knownAt.send(page, going).catch(() => null)
-  }
+  const goes = openTabGoes({ context, pile, knownAt, leading, deeds, isHeld, closePage, replace })
 
   async function keepTo(sites: readonly string[] | undefined, isOrder = false): Promise<void> {
     const own = pile.layers.flatMap(({ page }) => (isNobodys(page) ? [] : page))
@@ -264,10 +202,10 @@ export async function openTab(
   function adopt(page: Page): void {
     const gate = openGate(page, tellNews, (next) => leading.handOver(page, way, next), shown.notePassing)
     gates.set(page, gate)
-    const way = followWays(page, () => titles.delete(page))
+    const way = followWays(page, () => tells.forgetTitle(page))
     ways.set(page, way)
     if (knownAt.isKept() && !isNobodys(page)) leading.keepFirst(gate, way)
-    rests.set(page, followRest(page, netOf(context).sharedWorkers, resting))
+    rests.set(page, followRest(page, netOf(context).sharedWorkers, tells.resting))
     followSecrets(page, unsaid)
     asks.follow(page)
     lines.follow(page)
@@ -277,7 +215,7 @@ export async function openTab(
       if (isOver || pile.isFull()) return void popup.close().catch(() => undefined)
       adopt(popup)
       knownAt.comeOf(page, popup)
-      // Its page may not have heard yet that the user has it, and that nobody holds its windows any more.
+      // While the assistant had the page, it was told to hold its windows. It may not have heard yet that the user has it now.
       if (!knownAt.isKept()) void popup.evaluate(keepPage, false).catch(() => undefined)
       pile.put({ page: popup }, page)
       leading.leaveWhatCame(popup)
@@ -300,7 +238,7 @@ export async function openTab(
     })
     // The title comes too late for the first pictures.
     page.on('domcontentloaded', (loaded) => {
-      void titleOf(loaded).then(() => pictures.repeat())
+      tells.hearTitle(loaded)
       onlooker.come(loaded)
     })
     page.on('framenavigated', (frame) => {
@@ -329,12 +267,6 @@ export async function openTab(
     return fresh
   }
 
-  /** A page whose scripts never end can't even be left. */
-  async function responding(page: Page): Promise<Page> {
-    const isAlive = await Promise.race([page.evaluate('true').catch(() => true), rest(2000, false, { ref: false })])
-    return isAlive ? page : replace(page)
-  }
-
   /** A page that took too much memory, or had Chromium stumble. Nothing can be done in it any more. */
   async function mourn(page: Page): Promise<void> {
     const address = addressOf(page)
@@ -344,7 +276,7 @@ export async function openTab(
       text: say('page.stopped'),
       yes: say('page.again'),
     })
-    if (yes && address) await goThere(fresh, address)
+    if (yes && address) await goes.goThere(fresh, address)
   }
 
   await begin()
@@ -355,86 +287,20 @@ export async function openTab(
     read,
     shown,
     top: topPage,
-    async state() {
-      const { page, address } = pile.top()
-      return {
-        url: address ?? addressOf(page),
-        title: await titleOf(page),
-        ...leading.whose(page),
-        ...wants(),
-        ...sendings(),
-      }
-    },
-    label() {
-      const { page, address } = pile.top()
-      const { held, ...waiting } = waits()
-      // With each picture of the page goes who is asked, and not all that stands there.
-      const asked = held?.map(({ clue, ...one }) => one)
-      return {
-        url: address ?? addressOf(page),
-        title: titles.get(page) ?? '',
-        ...leading.whose(page),
-        ...wants(),
-        ...waiting,
-        ...(asked && { held: asked }),
-      }
-    },
+    state: tells.state,
+    label: tells.label,
     wayTo: knownAt.wayTo,
-    async go(url, milliseconds = 8000, by = undefined, way = undefined) {
-      const isLed = by === 'led'
-      const above = await responding(pile.withoutQuestions())
-      const own = isLed ? undefined : ownBelow(above, url)
-      const there = own ? pile.uncover(own, closePage) : above
-      const isStranger = !isNobodys(there) && (isLed || !knownAt.mayBeAt(url))
-      knownAt.setOut(way)
-      const page = isStranger ? await leading.beginAsNobody(there, url) : there
-      const before = addressOf(page)
-      if (!isNobodys(page)) await knownAt.greet(url)
-      try {
-        const answer = await untilHeld(
-          knownAt.send(page, by === 'named' ? page.goto(url, longestGoing) : goThere(page, url)),
-        )
-        if (isHeld()) return
-        if (answer?.headers()[closedWay]) {
-          const inner = hostOf(page.url())
-          await (before ? page.goBack({ waitUntil: 'commit', timeout: longestLoad }) : page.goto('about:blank'))
-          throw new Refusal('ADDRESS', `${hostOf(url)} leads to ${inner}, and only public addresses can be opened.`)
-        }
-        await page.waitForLoadState('domcontentloaded', { timeout: milliseconds }).catch(() => undefined)
-      } catch (error) {
-        if (error instanceof Refusal) throw error
-        const trouble = troubleOf(error, url)
-        if (!trouble) return deeds.followed()
-        // What was there before is of more use than the browser's own page about the failure.
-        if (before) await leaveFailure(page)
-        else if (isStranger) await closePage(page)
-        throw trouble
-      }
-    },
-    async back() {
-      const page = pile.withoutQuestions()
-      // Before its first page each tab was empty, and nobody wants to go there.
-      if ((await historyOf(page, -1)).some((url) => /^https?:/.test(url))) await turnBack(page, -1)
-      else if (pile.layers.some((layer) => layer.page !== page && addressOf(layer.page))) await closePage(page)
-    },
-    async forward() {
-      await turnBack(pile.withoutQuestions(), 1)
-    },
-    async reload() {
-      const page = pile.withoutQuestions()
-      const address = addressOf(page)
-      const alive = await responding(page)
-      if (alive !== page || pageFor(page, address) !== address) return void (address && (await goThere(alive, address)))
-      if ((await loadAgain(page, longestLoad)) || (await comesWithoutForm(page, () => goThere(page, address)))) return
-      throw new Refusal('PAGE', 'That page only comes when its form is sent once more, so it stays as it is.')
-    },
+    go: goes.go,
+    back: goes.back,
+    forward: goes.forward,
+    reload: goes.reload,
     async resize(wanted) {
-      // All tabs of a profile lie in one window, and its size was last that of another. What is believed to be so is not set.
+      // All tabs of a profile share one window, which may have the size of another tab. The browser skips a size that this tab has had before, so another one goes first.
       const isAsked = wanted.width === size.width && wanted.height === size.height
       if (isAsked) await topPage().setViewportSize({ ...wanted, height: wanted.height + 1 })
       size = wanted
       await Promise.all(pile.layers.map(({ page }) => page.setViewportSize(size).catch(() => undefined)))
-      // The keyboard of a phone has taken the lower half: what is written in stays in view.
+      // The keyboard of a phone may cover the lower half: the field with the cursor has to stay in view.
       await during((page) => page.evaluate(showFocus), 1000).catch(() => undefined)
     },
     during,
@@ -446,7 +312,7 @@ export async function openTab(
       return presses.press(seenFirst(press), control, isClick)
     },
     async drive(press, where, isByHand = true) {
-      // What a window has sent that has closed itself was still to be told.
+      // The gate of a window that has closed itself was kept until now, so that the app hears what it has sent.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
       const { page, address } = pile.top()
       const { title = '', text = '', headings = [], elements = [], painted: drawn } = read.get(page) ?? {}
@@ -462,7 +328,7 @@ export async function openTab(
       isFillingIn = !press && !isByHand
       knownAt.drive(now, url)
       if (now) return void (await Promise.all([...gates.values()].map((gate) => gate.begin(now))))
-      // Nothing waits any more in a page that is being left: only then does it answer.
+      // Each gate lets go of what waits there. A page that is being left answers only then.
       await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
       if (isByHand) await keepTo(undefined)
     },
@@ -483,22 +349,22 @@ export async function openTab(
       const isAbout = (one: Gate) => [...one.held(), one.stayed()].some((about) => about?.id === id)
       const gate = [...gates.values()].find(isAbout)
       const { isAhead, asked, isGivenAway } = gate?.held().find((one) => one.id === id) ?? {}
-      // They may have answered what no longer waits.
+      // Without a gate the question is gone by now, and a yes to it counts for nothing.
       if (say === 'yes' && gate) knownAt.hearYes()
-      // What a window was told the page below it may send.
+      // The user has agreed to something in one window, and the page below may send it.
       if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked, isAhead)
-      // The answer may put that question at once.
+      // What is let out may lead on to a site that knows the user, and then they are asked about that. This answer must not wait for the next one.
       const entry = entries.next()
       const came = gate ? await Promise.race([gate.answer(id, say), entry]) : 'dropped'
       if (isAhead && came === 'out') await presses.goOn()
-      // The window of a site that is to hear nothing of them only lies over what was wanted.
+      // The user doesn't want to tell a site who they are, and its window lies over the page that they do want.
       const page = topPage()
       const isInTheWay = isGivenAway && page !== pile.layers[0]?.page && hostOf(addressOf(page)) === asked?.to
       if (say === 'no' && isInTheWay) await closePage(page)
       return came
     },
     async pictureFor(question, isAnew) {
-      const one = heldNow().find(({ id }) => id === question)
+      const one = tells.held().find(({ id }) => id === question)
       if (!one) throw new Refusal('NOT_FOUND', 'Nobody is asked that any more.')
       const isNow = isAnew || one.isAhead || one.isByPage || one.isSince
       const picture = (!isNow && asPressed.kept()) || (await during((page) => asPressed.now(page, true), longestLook))

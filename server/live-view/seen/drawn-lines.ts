@@ -1,14 +1,18 @@
 import { asHidden } from '#rules/pages/what-changed'
-import { hasSign, isOldPrice } from '../gate/said-lines'
+import { hasSign } from '../gate/said-lines'
 import { notesOn } from './beside-control'
-import { type Box, besideShare, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
-import { filtered, isClear, isLost, nameOfColour, namesAmong } from './colour-names'
+import { type Box, covers, middleOf, touches } from './boxes'
+import { filtered, isClear, nameOfColour, namesAmong } from './colour-names'
 import { isSizeOfBox, onAmong, type Small, setAmong } from './drawn-boxes'
+import { faint, type Level, noLook, outermost, type Part, type Piece, pictures, sightOf, spotOf } from './drawn-element'
 import type { Look, Place, Role } from './drawn-looks'
+import { type Ground, type InSight, openInSight, paper, rowAt, type Window } from './in-sight'
 import { coloursOf, isStrong, marksAmong, noteText } from './looks-of-controls'
 import { colourOfText, fillOf, largestSign, nameSigns, nameTones } from './looks-of-text'
 import { linesOf } from './page-map'
-import { type Block, type Cell, type Control, type Line, type Piece as Placed, rowsIn } from './page-rows'
+import { type Cell, type Control, type Line, rowsIn } from './page-rows'
+import { isDot, isKnob, isOn, isSwatch, markAt, nameOfBox } from './switches-and-sliders'
+import { asDrawn, cutBy, footOf, wordsOf } from './words-as-drawn'
 
 /** An element, or what a style puts there. */
 export interface Shape {
@@ -35,19 +39,11 @@ export interface Run {
 }
 
 export interface Drawn {
-  /** On what stands beside the control where something is done. */
+  /** What stands beside the control that is to be pressed: “{right of HERE: 5 €}”. */
   notes: string[]
   lines: string[]
-  /** Of those, what lies wholly below something else of its page, and not of a bar or window that stays over it. */
+  /** Those that lie wholly below something else. A bar or a window that stays over the page doesn't count: one can read on. */
   covered: string[]
-}
-
-/** What of a page is in its window, in pixels. A bar that stays there covers only what can't be moved out from under it. */
-export interface Window {
-  height: number
-  /** So far it is read on, of that length. */
-  from: number
-  length: number
 }
 
 export interface DrawnLines {
@@ -59,125 +55,28 @@ export interface DrawnLines {
   all(): Drawn
 }
 
-interface Level extends Sight, Spot {
-  name: string
-  box: Box
-  look: Look
-  layer: number
-  /** Its own, and those of all that it lies in. */
-  filters: string
-  isStruck: boolean
-  isInColumns: boolean
-  /** So is all that lies in it. */
-  slope: number
-  /** Which way its letters run, whatever letters these are. */
-  runs: string
-  /** The nearest colour behind it, and how high that is. */
-  ground: { colour: string; height: number; width: number }
-  control: Control | undefined
-  /** A style has put its words into a box of their own. */
-  isSetApart: boolean
-  /** Which picture it shows, with all that is drawn in it. */
-  picture: string
-  /** So much was written before it, also by us, and so much by the page alone. */
-  start: number
-  said: number
-  /** Where the text goes on behind it. */
-  outer: { block: Part; line: Line<Piece>; isBlock: boolean } | undefined
-}
-
-/** Whether somebody sees what lies in it. */
-interface Sight {
-  opacity: number
-  /** Squeezed into a dot. */
-  isGone: boolean
-  /** So is what lies apart from its lines. */
-  isShut: boolean
-  isMoving: boolean
-  isAltered: boolean
-  isHidden: boolean
-  /** It comes to light by itself. */
-  isComing: boolean
-  /** So is all that lies in it. */
-  isFaded: boolean
-  /** Which window that isn't open it lies in, if any. */
-  shutIn: number
-  /** Somebody may see something else there, such as a line through it. */
-  isDoubtful: boolean
-  /** With what it lies on. */
-  isTurned: boolean
-}
-
-/** Where it lies, and how much of that is shown. */
-interface Spot {
-  isFixed: boolean
-  putInto: Box | undefined
-  /** One can read on to the side. */
-  isRolling: boolean
-  clip: Box | undefined
-  /** For what lies apart from its lines. */
-  outerClip: Box | undefined
-}
-
-interface Piece extends Placed {
-  level: Level
-  at: number
-  isStruck: boolean
-  isCut?: boolean
-  /** It stands for a control that has no word. */
-  isOurs?: boolean
-  /** Its colour, where few words have that. */
-  tone?: string
-}
-type Part = Block<Piece>
-
-interface Ground {
-  box: Box
-  layer: number
-  at: number
-  isFixed: boolean
-  /** What it was put into, if it lies apart from its lines. A list that is open lies over what is next to that. */
-  putInto: Box | undefined
-  /** Empty for a picture, and for what lets something through. */
-  colour: string
-  isThin: boolean
-  /** All that lies behind it has this colour. */
-  tint: string
-  /** A window that isn't open covers nothing, and only what lies in it lies on it. */
-  shutIn: number
-}
-
-const noLook = { isStaying: false, isCell: false, colour: '', ink: '', edges: {} } as unknown as Look
-const page: Level = {
-  ...{ name: '', box: [0, 0, 0, 0], look: noLook, layer: 0, opacity: 1, isGone: false, isHidden: false },
-  ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isComing: false },
-  ...{ isFaded: false, filters: '', shutIn: 0, isFixed: false, isInColumns: false, isRolling: false, isTurned: false },
-  ...{ putInto: undefined, clip: undefined, outerClip: undefined, outer: undefined, control: undefined },
-  ...{ slope: 0, runs: '', start: 0, said: 0, isSetApart: false, picture: '' },
-  ground: { colour: '', height: 0, width: 0 },
-}
-/** Many copies of what is hardly to be seen make it plain. */
-const faint = { doubtful: 0.1, none: 0.0005 }
-const paper = 'rgb(255, 255, 255)'
-/** In pixels, of those that can be on or off. */
+/** In pixels, of boxes and switches that can be on or off. */
 const largestBox = 90
-/** In pixels. Nobody reads smaller letters, or a text that has no more room for each, and a line through a word is no higher. */
-const least = { letter: 4, ofText: 30, bar: 4 }
-const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
+/** In pixels. A line through a word is no higher. */
+const highestBar = 4
 /** What is nested deeper has no place of its own. */
 const deepest = 300
-/** In letters. A card that is one link reads like any text. */
-const longestName = 200
 
 /**
- * All that a page shows, as whoever looks at it reads it, and not as its markup has it: what a style writes stands among its words, what nobody can
- * see for certain is left out, and all is told where it lies. A line of which somebody may not see a part is told without that, and once more as a
- * whole, with "{hidden?}": a "not" may be all that matters. Whatever stands in braces is ours. It is told of by the browser itself
- * (`drawn-page.ts`), or by a walk through the page (`walk-page.ts`).
+ * Writes down a page as somebody sees it, and not as its markup has it. The page is told element by element, by the browser itself (`drawn-page.ts`) or by a walk
+ * through it (`walk-page.ts`):
+ *
+ * 1. `enter` and `leave` begin and end an element, and `write` tells its texts. Here each is noted with its place and its colours.
+ * 2. `all` decides what of that somebody sees (`in-sight.ts`), names colours and switches, and puts all into rows (`page-rows.ts`).
+ *
+ * What certainly nobody sees is left out. Where somebody may not see a part of a line, it is told without that part, and once more as a whole with “{hidden?}”, since a
+ * “not” may be all that matters. Whatever stands in braces is our own note.
  */
 export function openDrawnLines(window?: Window, done: readonly Place[] = []): DrawnLines {
+  /** The element that is being told, and those that it lies in. */
   const levels: Level[] = []
   const root: Part = { name: 'html', box: [0, 0, 0, 0], look: noLook, items: [] }
+  /** Where the next text goes. */
   let block = root
   let line: Line<Piece> = []
   root.items.push(line)
@@ -186,18 +85,23 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
   const frames: { frame: Part; place: Piece }[] = []
   const swatches: { place: Piece; colour: string }[] = []
   const signs: { place: Piece; picture: string }[] = []
-  /** With where the middle of its knob is, from the left. */
+  /** `knob`: where the middle of its knob is, from the left. */
   const sliders: { place: Piece; knob: number }[] = []
+  /** What may be a box or a switch that the page has drawn itself, or a part of one. */
   const small: (Small & { control: Control | undefined })[] = []
+  /** Texts that belong to no control, and may be the name of one. */
   const labels: Piece[] = []
   /** What a page says in colours: “booked” in red. */
   const tinted: { place: Piece; colour: string }[] = []
-  /** What may be drawn through a word, by where it lies. */
+  /** What may be drawn through a word, by `rowAt`. */
   const bars = new Map<number, Box[]>()
+  /** How many elements and texts there were so far. */
   let at = 0
+  /** How many texts, with our own notes and without. */
   let written = 0
   let said = 0
   let letters = 0
+  /** The next text is a word of its own, though no blank stands before it. */
   let needsBlank = false
   /** A sign before has turned round all that stands in this line. */
   let isTurned = false
@@ -217,7 +121,7 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
   }
 
   function enter({ name, box, layer, look: own, role, picture = own.picture }: Shape): void {
-    const above = levels.at(-1) ?? page
+    const above = levels.at(-1) ?? outermost
     const drawing = picture && levels.findLast((one) => one.name === 'svg')
     if (drawing) drawing.picture += picture
     const filters = [own.filter, above.filters].filter(Boolean).join(' ')
@@ -253,7 +157,7 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
     levels.push(level)
   }
 
-  /** Gives where the text goes on behind it, if it has a place of its own there. */
+  /** Begins a part of the page, if the element has a place of its own. Then this gives where the text goes on behind it. */
   function openPart(part: Part, isInline: boolean, isElsewhere: boolean): Level['outer'] {
     const { name, look } = part
     const isWords = name.startsWith('::')
@@ -285,12 +189,12 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
   }
 
   function noteBar(box: Box): void {
-    if (box[3] <= 0 || box[3] > least.bar || box[2] < 6) return
-    const place = Math.floor(middleOf(box) / 20)
+    if (box[3] <= 0 || box[3] > highestBar || box[2] < 6) return
+    const place = rowAt(middleOf(box))
     bars.set(place, [...(bars.get(place) ?? []), box])
   }
 
-  /** Many a button is painted by what lies in it. */
+  /** Many a button has its colour from what lies in it. */
   function paintControl(control: Control, { look, box }: Level): void {
     const isFilling = !isClear(look.fill) && box[2] * box[3] > (control.box[2] * control.box[3]) / 2
     if (isFilling && !control.holdsOthers && isStrong(nameOfColour(look.fill))) control.colour = look.fill
@@ -339,22 +243,22 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
     line.push(...(isBlank || !clip ? [piece] : cutBy(clip, piece)))
   }
 
-  /** What stands beside the same sign elsewhere may tell what this one does. */
+  /** A sign without a word gets its name at the end: where the same sign stands elsewhere, a word may stand beside it. */
   function putSign(level: Level): void {
     put(level, { text: '' }, true)
     signs.push({ place: line.at(-1) as Piece, picture: level.picture })
   }
 
-  /** Its name depends on what other colours there are. */
+  /** The name of its colour comes at the end, since it depends on what other colours the page has. */
   function putSwatch(level: Level): void {
     put(level, { text: '{}' }, true)
     swatches.push({ place: line.at(-1) as Piece, colour: level.ground.colour })
   }
 
-  /** A box or a switch that the page draws itself has no state, and is seen by what lies in it. */
+  /** A box or a switch that the page draws itself doesn't say whether it is on. That shows only by what lies in it (`onAmong`). */
   function noteSmall({ name, box, look, picture, ground, opacity, isHidden, control, said: before }: Level): void {
     const { isAbove, isBelow, isBeside } = look.edges
-    const isPainted = ground !== (levels.at(-1) ?? page).ground
+    const isPainted = ground !== (levels.at(-1) ?? outermost).ground
     const isDrawing = name === 'svg'
     const hasInk = picture || isDrawing || isPainted || isAbove || isBelow || isBeside
     const isDrawn = !isHidden && opacity > faint.doubtful && hasInk
@@ -365,10 +269,10 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
     small.push({ box, control, picture, frameWidth: look.frameWidth, mayBeOn })
   }
 
-  /** A switch may have no word, and its name stand beside it. Then only its state, its knob or its colour tells anything. */
+  /** An element without any text, such as a switch whose name stands beside it. Only its state, its knob or its colour tells anything. */
   function tellWordless(level: Level): void {
     const { box, control, ground } = level
-    const isFilled = ground !== (levels.at(-1) ?? page).ground
+    const isFilled = ground !== (levels.at(-1) ?? outermost).ground
     const isPainted = isFilled && isSwatch(level)
     if (!control) {
       if (isPainted) putSwatch(level)
@@ -379,7 +283,7 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
     if (isPainted && control.hasKnob && !control.state && isOn(nameOfColour(control.colour))) control.state = '☑'
     if (control.isSlider && isDot(box)) control.knob ??= box
     if (control.box !== box) {
-      // A dot in a button tells the same as its colour.
+      // A coloured dot in a button says the same as a coloured button.
       if (isPainted && !isStrong(nameOfColour(control.colour))) control.colour = ground.colour
     } else if (control.knob) {
       putOurs(level, control.isHere ? '…' : '')
@@ -390,16 +294,67 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
     }
   }
 
+  /** A note of ours, which stands for a control without a word. */
   function putOurs(level: Level, text: string): void {
     put(level, { text }, true)
     Object.assign(line.at(-1)!, { isOurs: true })
   }
 
+  /** What could only be told once all of the page was there: which boxes are on, where sliders stand, and how colours are called. */
+  function nameStates({ isSeen, isSure, above }: InSight): (colour: string) => string {
+    const tints = above.filter(({ tint }) => tint)
+    for (const one of controls) {
+      const found = tints.find(({ box, layer }) => layer > one.layer && covers(box, one.box))
+      if (found) one.colour = found.tint
+    }
+    const nameOf = namesAmong([
+      ...controls.flatMap(({ colour, row, look }) => [colour, row, look.ink]),
+      ...[...swatches, ...tinted].map(({ colour }) => colour),
+    ])
+    nameSigns(signs)
+    for (const one of setAmong(controls, done)) one.state = '☑'
+    for (const { box, control } of onAmong(small, isRightToLeft)) {
+      const named = control ? undefined : nameOfBox(box, labels)
+      if (control) control.state ||= '☑'
+      else if (named) named.text = `☑ ${named.text.trimStart()}`
+    }
+    const marks = sliders.length > 0 ? labels.filter((one) => isSeen(one) && isSure(one)) : []
+    for (const { place, knob } of sliders) place.text = markAt(place, knob, marks) || place.text
+    nameTones(tinted, letters, nameOf)
+    for (const { place, colour } of swatches) place.text = place.text.replace('{}', `{${nameOf(colour)}}`)
+    return nameOf
+  }
+
+  function tellRows({ isSeen, isSure, coverOf }: InSight, nameOf: (colour: string) => string): Drawn {
+    const marksOf = marksAmong(controls, nameOf)
+    const covered: string[] = []
+    const isBelow = (part: Piece | string) => {
+      if (typeof part === 'string') return false
+      const cover = part.text.trim() ? coverOf(part) : undefined
+      return !part.text.trim() || (cover?.isFixed === false && (!cover.putInto || covers(cover.putInto, part.box)))
+    }
+    const tell = (cell: Cell<Piece>) => {
+      const sure = cell.parts.filter((part) => typeof part === 'string' || isSure(part))
+      const text = wordsOf(sure, marksOf)
+      if (!text && cell.parts.every(isBelow)) covered.push(wordsOf(cell.parts, marksOf))
+      return { text, hidden: sure.length === cell.parts.length ? '' : wordsOf(cell.parts, marksOf) }
+    }
+    const rows = rowsIn(root, isSeen)
+    const lines = linesOf(rows, tell)
+    const notes = notesOn(rows, controls, nameOf, (parts) =>
+      wordsOf(
+        parts.filter((part) => typeof part === 'string' || isSure(part)),
+        () => '',
+      ),
+    )
+    return { notes, lines: lines.filter((one) => one.trim()), covered }
+  }
+
   return {
     enter,
     write(runs) {
-      const level = levels.at(-1) ?? page
-      // Dots of a list, and the signs of one that can be opened.
+      const level = levels.at(-1) ?? outermost
+      // The dots of a list, and the arrow of a part that can be opened, say nothing.
       const isSaying = (text: string) => /[\p{L}\p{N}]/u.test(text) || (level.name === '::marker' && hasSign(text))
       const isMark = /^::(?:marker|picker-icon|checkmark)$/.test(level.name)
       if (isMark && !runs.some(({ text }) => isSaying(text))) return
@@ -414,17 +369,17 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
     },
     embed(told) {
       if (told.length === 0) return
-      const { box } = levels.at(-1) ?? page
+      const { box } = levels.at(-1) ?? outermost
       line = []
       const frame = { name: 'iframe', box, look: noLook, items: [], told }
       block.items.push(frame, line)
-      const own = levels.at(-1) ?? page
+      const own = levels.at(-1) ?? outermost
       const level = { ...own, look: { ...own.look, ink: '' } }
       frames.push({ frame, place: { level, at, text: 'frame', box, control: undefined, isStruck: false } })
       written += told.length
     },
     leave() {
-      const level = levels.pop() ?? page
+      const level = levels.pop() ?? outermost
       const { name, box, outer } = level
       if (level.picture && box[3] <= largestSign) putSign(level)
       noteSmall(level)
@@ -438,281 +393,14 @@ export function openDrawnLines(window?: Window, done: readonly Place[] = []): Dr
         }
       }
       if (level.isSetApart) needsBlank = true
-      if (name === '::marker') put(page, { text: ' ', box })
+      if (name === '::marker') put(outermost, { text: ' ', box })
     },
     all() {
-      const colours = new Set(['', paper, ...grounds.map(({ colour }) => colour)])
-      const isAlike = new Map<string, boolean>()
-      const mayBeLost = (ink: string) => {
-        if (!isAlike.has(ink))
-          isAlike.set(
-            ink,
-            [...colours].some((colour) => isLost(ink, colour)),
-          )
-        return isAlike.get(ink)!
-      }
-      const above = grounds.toSorted((one, other) => other.layer - one.layer || other.at - one.at)
-      const isThere = ({ shutIn }: Ground, level: Level) => shutIn === 0 || shutIn === level.shutIn
-      const groundOf = ({ box, level, at }: Piece) => {
-        const found = above.find(
-          (one) =>
-            (one.layer < level.layer || (one.layer === level.layer && one.at <= at)) &&
-            isThere(one, level) &&
-            covers(one.box, box),
-        )
-        return found ? found.colour : isDark ? '' : paper
-      }
-      const isSeen = ({ box, text, level }: Piece): boolean => {
-        if (!text.trim()) return true
-        if (level.isHidden) return level.isComing
-        if (level.isMoving || level.isAltered) return true
-        if (level.opacity < faint.none || level.isGone) return false
-        return bottomOf(box) > 0 && (isRightToLeft || endOf(box) > 0)
-      }
-      const isFaint = (piece: Piece): boolean => {
-        const { box, level, text, isWrapped } = piece
-        const [, , width, height] = box
-        const { ink } = level.look
-        if (level.opacity < faint.doubtful || (ink && isClear(ink))) return true
-        if (box[0] >= end && !level.isRolling && !level.isMoving) return true
-        // Letters may lie on top of one another. Blanks of the markup aren't drawn.
-        const letters = text.replace(/\s+/g, ' ').trim().length
-        const isSqueezed =
-          letters > 10 &&
-          !text.includes('{') &&
-          !level.name.startsWith('::') &&
-          (isWrapped ? width * height < letters * least.ofText : Math.max(width, height) < letters * 1.5)
-        return height < least.letter || isSqueezed || (mayBeLost(ink) && isLost(ink, groundOf(piece)))
-      }
-      /** Who reads on sees what was below a bar that stays. */
-      const comesOut = ([, y, , height]: Box, bar: Box) => {
-        if (!window) return true
-        const [top, bottom, further] = [
-          bar[1] - window.from,
-          bottomOf(bar) - window.from,
-          window.length - window.height,
-        ]
-        return (y >= bottom && bottom + height <= window.height) || (top >= height && y + height - top <= further)
-      }
-      const coverOf = ({ box, level }: Piece): Ground | undefined => {
-        for (const one of above) {
-          if (one.layer <= level.layer) return undefined
-          const isOver = !one.isThin && isThere(one, level) && covers(one.box, box)
-          if (isOver && (!one.isFixed || level.isFixed || !comesOut(box, one.box))) return one
-        }
-        return undefined
-      }
-      const isCrossed = ({ box }: Piece) => {
-        const [x, y, width, height] = box
-        const place = Math.floor((y + height / 2) / 20)
-        return [place - 1, place, place + 1].some((near) =>
-          bars.get(near)?.some((bar) => {
-            const middle = (bar[1] + bar[3] / 2 - y) / height
-            return middle > 0.3 && middle < 0.75 && Math.min(endOf(bar), x + width) - Math.max(bar[0], x) > width / 2
-          }),
-        )
-      }
-      const isSure = (piece: Piece) =>
-        !piece.text.trim() ||
-        // What is painted for it lies on it.
-        piece.isOurs ||
-        !(piece.isCut || piece.level.isDoubtful || isFaint(piece) || coverOf(piece) || isCrossed(piece))
-
+      const sight = openInSight({ grounds, bars, window, end, isRightToLeft, isDark })
       for (const { frame, place } of frames)
-        if (!isSeen(place)) frame.told = []
-        else if (!isSure(place)) frame.told = frame.told?.map(asHidden) ?? []
-
-      const tints = above.filter(({ tint }) => tint)
-      for (const one of controls) {
-        const found = tints.find(({ box, layer }) => layer > one.layer && covers(box, one.box))
-        if (found) one.colour = found.tint
-      }
-      const nameOf = namesAmong([
-        ...controls.flatMap(({ colour, row, look }) => [colour, row, look.ink]),
-        ...[...swatches, ...tinted].map(({ colour }) => colour),
-      ])
-      nameSigns(signs)
-      for (const one of setAmong(controls, done)) one.state = '☑'
-      for (const { box, control } of onAmong(small, isRightToLeft)) {
-        const named = control ? undefined : nameOfBox(box, labels)
-        if (control) control.state ||= '☑'
-        else if (named) named.text = `☑ ${named.text.trimStart()}`
-      }
-      const marks = sliders.length > 0 ? labels.filter((one) => isSeen(one) && isSure(one)) : []
-      for (const { place, knob } of sliders) place.text = markAt(place, knob, marks) || place.text
-      nameTones(tinted, letters, nameOf)
-      for (const { place, colour } of swatches) place.text = place.text.replace('{}', `{${nameOf(colour)}}`)
-      const marksOf = marksAmong(controls, nameOf)
-      const covered: string[] = []
-      const isBelow = (part: Piece | string) => {
-        if (typeof part === 'string') return false
-        const cover = part.text.trim() ? coverOf(part) : undefined
-        return !part.text.trim() || (cover?.isFixed === false && (!cover.putInto || covers(cover.putInto, part.box)))
-      }
-      const tell = (cell: Cell<Piece>) => {
-        const sure = cell.parts.filter((part) => typeof part === 'string' || isSure(part))
-        const text = wordsOf(sure, marksOf)
-        if (!text && cell.parts.every(isBelow)) covered.push(wordsOf(cell.parts, marksOf))
-        return { text, hidden: sure.length === cell.parts.length ? '' : wordsOf(cell.parts, marksOf) }
-      }
-      const rows = rowsIn(root, isSeen)
-      const lines = linesOf(rows, tell)
-      const notes = notesOn(rows, controls, nameOf, (parts) =>
-        wordsOf(
-          parts.filter((part) => typeof part === 'string' || isSure(part)),
-          () => '',
-        ),
-      )
-      return { notes, lines: lines.filter((one) => one.trim()), covered }
+        if (!sight.isSeen(place)) frame.told = []
+        else if (!sight.isSure(place)) frame.told = frame.told?.map(asHidden) ?? []
+      return tellRows(sight, nameStates(sight))
     },
   }
-}
-
-function sightOf(above: Level, look: Look, [, , width, height]: Box, isPage: boolean, at: number): Sight {
-  const isDot = look.mayHideInside && (width <= 1 || height <= 1) && !isPage
-  const opacity = above.opacity * look.opacity
-  // What moves may be there at any moment.
-  const isMoving = above.isMoving || look.isMoving
-  const isFaded = above.isFaded || (opacity < faint.doubtful && !isMoving)
-  const isTurned = look.isTurned !== (above.look.keepsDepth && above.isTurned)
-  return {
-    ...{ isMoving, isFaded, isTurned, isHidden: look.isHidden },
-    // Many a text fades in only as one reads on.
-    opacity: opacity < faint.none && above.opacity >= faint.none && look.isFading ? 1 : opacity,
-    isGone: isDot || (look.isElsewhere ? !look.isFixed && above.isShut : above.isGone),
-    isShut: (isDot && look.isPositioned) || (!look.isFixed && above.isShut),
-    isAltered: above.isAltered || look.isAltered,
-    isComing: look.isHidden && (above.isComing || (!above.isHidden && look.isMoving)),
-    isDoubtful: above.isDoubtful || look.isDoubtful || (look.hidesBack && isTurned),
-    shutIn: isFaded || (look.isHidden && !isMoving) ? above.shutIn || at : 0,
-  }
-}
-
-function spotOf(levels: readonly Level[], look: Look, box: Box, isPage: boolean, isElsewhere: boolean): Spot {
-  const above = levels.at(-1) ?? page
-  const outer = isElsewhere ? (look.isFixed ? undefined : above.outerClip) : above.clip
-  const clip = look.isClipping && !isPage ? shared(outer, box) : outer
-  return {
-    isFixed: look.isFixed || above.isFixed,
-    putInto: isElsewhere ? (levels.findLast((one) => one.look.isPositioned) ?? page).box : above.putInto,
-    isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
-    clip,
-    outerClip: look.isPositioned || isPage ? clip : above.outerClip,
-  }
-}
-
-/** Of a slider, what stands at its knob, above or below it, with its name: its value may be a mere “2” where people see “Tip” and “5 €”. */
-function markAt({ box: [, y, width, height], at }: Piece, knob: number, labels: readonly Piece[]): string {
-  const far = ({ box }: Piece) => Math.abs(box[0] + box[2] / 2 - knob)
-  const isNear = ({ box }: Piece) => bottomOf(box) > y - 24 && box[1] < y + height + 24
-  const mark = labels.filter(isNear).sort((one, other) => far(one) - far(other))[0]
-  if (!mark || far(mark) > Math.max(12, width * 0.06)) return ''
-  const name = labels.findLast((one) => one.at < at && Math.abs(one.box[1] - mark.box[1]) > 4)?.text.trim() ?? ''
-  return `${name && name.length <= longestSlider ? `${name}: ` : ''}${mark.text.trim()}`
-}
-const longestSlider = 60
-
-/** The words beside it in its line: a switch may lie at the other end of that. */
-const nameOfBox = (box: Box, labels: readonly Piece[]): Piece | undefined =>
-  labels
-    .filter((one) => /\p{L}/u.test(one.text) && besideShare(one.box, box) > 0.5)
-    .sort((one, other) => gapTo(one.box, box) - gapTo(other.box, box))[0]
-const gapTo = (one: Box, other: Box) => Math.max(one[0] - endOf(other), other[0] - endOf(one))
-
-/** Of a text what somebody sees, and apart from that what its box hides. */
-function cutBy(clip: Box, piece: Piece): Piece[] {
-  const { box, text } = piece
-  const isBeyond = middleOf(box) < clip[1] || middleOf(box) > bottomOf(clip) || endOf(box) <= clip[0]
-  const seen = isBeyond ? 0 : (endOf(clip) - box[0]) / Math.max(1, box[2])
-  const most = Math.max(0, Math.floor(text.length * seen))
-  if (seen >= 0.98) return [piece]
-  if (most === 0) return [{ ...piece, isCut: true }]
-  return [
-    { ...piece, text: text.slice(0, most) },
-    { ...piece, text: text.slice(most), isCut: true },
-  ]
-}
-
-/** In a narrow column many a heading leans over the next ones, and belongs to what lies at its lower end. */
-function footOf([x, y, width, height]: Box, slope: number): Box {
-  const line = Math.min(width, 24)
-  return slope === 0 ? [x, y, width, height] : [slope < 0 ? x : x + width - line, y, line, height]
-}
-
-const isDot = ([, , width, height]: Box): boolean =>
-  height >= 8 && width >= 8 && width <= height * 2 && height <= width * 2
-
-/** It slides from one end of its switch to the other. */
-const isKnob = ([, , width, height]: Box, [, , whole, high]: Box): boolean =>
-  height > high / 2 && width < whole * 0.7 && whole > high * 1.4 && whole < high * 3
-/** One that is off is grey, or red beside a green one. That is never said of any: it might reassure somebody. */
-const isOn = (colour: string) => isStrong(colour) && !/red/.test(colour)
-
-/** A small square or dot of a colour, as in a legend. */
-function isSwatch({ name, box: [, , width, height], ground, isDoubtful }: Level): boolean {
-  const isSmall = width >= 5 && height >= 5 && width <= 48 && height <= 48
-  const colour = isSmall && !isDoubtful && !pictures.test(name) ? nameOfColour(ground.colour) : ''
-  return colour !== '' && colour !== 'white' && !(name.startsWith('::') && /^(?:grey|black)$/.test(colour))
-}
-
-/** Some signs draw a line through the letter before them, and others turn a text round. */
-function asDrawn(text: string, runs: string): string {
-  const isTurned =
-    runs === 'rtl'
-      ? /[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}]|^\P{L}*$/u
-      : runs === 'ltr'
-        ? /[\p{scx=Hebr}\p{scx=Arab}]/u
-        : null
-  const straight = isTurned?.test(text) ? turned(text) : text
-  if (!/[\u0335-\u0338\u20d2-\u20e5\u202a-\u202e]/.test(straight)) return straight
-  return straight
-    .replace(/\u202e([^\u202c]*)\u202c?/g, (_, inner: string) => turned(inner))
-    .replace(/[\u202a-\u202e]/g, '')
-    .replace(/(?:[\p{L}\p{N}'’]\p{M}*[\u0335-\u0338\u20d2\u20d3\u20e5]\p{M}*\s?)+/gu, (struck) => {
-      const words = struck.replace(/[\u0335-\u0338\u20d2\u20d3\u20e5]/g, '')
-      return words.replace(/\S(?:.*\S)?/s, '~~$&~~')
-    })
-}
-const turned = (text: string) => [...text].reverse().join('')
-
-/** What no longer holds is marked as in the text of the page, and what can be pressed stands in brackets, but for links in a text. */
-function wordsOf(parts: readonly (Piece | string)[], marksOf: (control: Control) => string): string {
-  interface Group {
-    control: Control | undefined
-    isStruck: boolean
-    tone: string
-    text: string
-  }
-  const groups: Group[] = []
-  for (const part of parts) {
-    const {
-      text,
-      control,
-      isStruck,
-      tone = '',
-    } = typeof part === 'string' ? { text: part, control: undefined, isStruck: false } : part
-    const last = groups.at(-1)
-    const isSame = last && last.control === control && last.isStruck === isStruck && last.tone === tone
-    if (last && (!text.trim() || isSame)) last.text += text
-    else groups.push({ text, control, isStruck, tone })
-  }
-  const plain = groups.filter(({ control }) => !control || control.holdsOthers).map(({ text }) => text)
-  const isText = (plain.join(' ').match(/\p{L}{2,}|\p{Lo}/gu) ?? []).length > 3
-  const isNamed = ({ isHere, holdsOthers, letters, name }: Control) =>
-    isHere || (!holdsOthers && letters <= longestName && !(name === 'a' && isText))
-  let told = ''
-  for (const [at, { control, isStruck, tone, text: said }] of groups.entries()) {
-    const text = tone ? said.replace(/\s*$/, (end) => ` {${tone}}${end}`) : said
-    const words = isStruck && !isOldPrice(said) ? text.replace(/\S(?:.*\S)?/s, '~~$&~~') : text
-    const [begins, ends] = [groups[at - 1]?.control !== control, groups[at + 1]?.control !== control]
-    if (!control || !isNamed(control)) told += words
-    else {
-      const state = begins && control.state ? `${control.state} ` : ''
-      const end = /\s*$/.exec(words)![0]
-      const start = begins ? `${/^\s*/.exec(words)![0]}[${state}` : ''
-      told += `${start}${begins ? words.trimStart() : words}`.slice(0, ends && end ? -end.length : undefined)
-      if (ends) told += `${marksOf(control)}]${end}`
-    }
-  }
-  return told.replace(/\s+/g, ' ').trim()
 }
