@@ -15,8 +15,8 @@ import { addressOf } from './seen/snapshot'
 /** How a tab goes to an address, back, forward, or to the same page once more. */
 export interface TabGoes {
   /**
-   * Comes back when the page can be read, or after that time at the latest. “led”: another site has named that address, so it opens as nobody's. “named”: the user has
-   * named it, so it opens even if its link has ordered something before. `way`: a site has led there from another tab, which this one takes up.
+   * Comes back when the page can be read, or after that time at the latest. “led”: another site has named that address, so it opens as nobody's. “named”: the
+   * user has named it, so it opens even if its link has ordered something before. `way`: a site has led there from another tab, which this one takes up.
    */
   go(url: string, milliseconds?: number, by?: 'led' | 'named', way?: WayOut): Promise<void>
   back(): Promise<void>

@@ -55,12 +55,13 @@ export interface Tab extends Pick<TabTells, 'state' | 'label'>, Omit<TabGoes, 'g
   /** The same once the page has also got all that it has asked for. */
   rested(milliseconds: number): Promise<void>
   /**
-   * Before anything is done there. By the assistant, `press` says what. Null: by the user, whose pages never wait, and `where` they press or go. `isByHand` is false where a
-   * saved login is filled in for them.
+   * Before anything is done there. By the assistant, `press` says what. Null: by the user, whose pages never wait, and `where` they press or go. `isByHand` is
+   * false where a saved login is filled in for them.
    */
   drive(press: Omit<Press, 'page'> | null, where?: Where, isByHand?: boolean): Promise<void>
   /**
-   * Only these sites may learn who the user is, until they do something there themselves. Without a list all may. `isOrder`: the page may lead on to whoever is paid.
+   * Only these sites may learn who the user is, until they do something there themselves. Without a list all may. `isOrder`: the page may lead on to whoever is
+   * paid.
    */
   keepTo(sites: readonly string[] | undefined, isOrder?: boolean): Promise<void>
   /** The assistant reads a page that was opened for it. What the page sends from then on may come of that. */
@@ -295,7 +296,8 @@ export async function openTab(
     forward: goes.forward,
     reload: goes.reload,
     async resize(wanted) {
-      // All tabs of a profile share one window, which may have the size of another tab. The browser skips a size that this tab has had before, so another one goes first.
+      // All tabs of a profile share one window, which may have the size of another tab. The browser skips a size that this tab has had before, so another one
+      // goes first.
       const isAsked = wanted.width === size.width && wanted.height === size.height
       if (isAsked) await topPage().setViewportSize({ ...wanted, height: wanted.height + 1 })
       size = wanted

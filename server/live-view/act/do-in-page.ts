@@ -1,27 +1,21 @@
 import { readFile } from 'node:fs/promises'
 import { setTimeout as rest } from 'node:timers/promises'
-import { Script } from 'node:vm'
-import type { ElementHandle, JSHandle, Page } from 'playwright-core'
-import type { Press } from '#rules/pages/press'
-import { hostOf } from '#rules/pages/question-before-sending'
-import { asHidden } from '#rules/pages/what-changed'
+import type { Page } from 'playwright-core'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
-import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { signIn } from '../as-whom/sign-in'
 import type { Login } from '../as-whom/vault'
-import { type Deed, isCovered } from '../gate/press-read'
+import type { Deed } from '../gate/press-read'
 import { withNewPrice } from '../gate/said-lines'
-import { netOf } from '../hold/all-requests'
-import { inTime } from '../in-time'
 import type { Parked } from '../parked'
 import { Refusal } from '../refusal'
 import { toldApart } from '../seen/apart'
-import { drawnIn, takeDrawn } from '../seen/drawn-page'
-import { addressOf, findAgain, findByWords, takeSnapshot } from '../seen/snapshot'
+import { addressOf, findAgain } from '../seen/snapshot'
 import type { Size, Tab } from '../tab'
 import type { Session, Worker } from '../worker'
 import { aim, aimAgain, press, type Shown, untilUncovered, wordsThere } from './press'
+import { lookBehind, readPage } from './read-page-now'
+import { runCode, withoutForeignCode } from './run-code'
 import { sentByEnter } from './sent-by-enter'
 import {
   addedHere,
@@ -36,7 +30,20 @@ import {
   pressedByKey,
   settleCount,
 } from './under-keys'
-import { isFurtherOn, readOnTo } from './way-there'
+import {
+  answerMs,
+  asked,
+  asPressed,
+  controlIn,
+  elementAt,
+  isNumber,
+  isRead,
+  knownIn,
+  paintedAt,
+  pointOf,
+  pressOf,
+  readOnIn,
+} from './what-is-pressed'
 
 export interface Surroundings {
   worker: Worker
@@ -58,15 +65,10 @@ type Body = Record<string, unknown>
 type Act = (session: Session, body: Body, around: Surroundings) => Promise<object | undefined>
 
 const longestText = 4000
-/** Some pages say ever new things. Who reads them knows how often that was. */
+/** Some pages say something new each time. After so many readings the press is made all the same, and the model hears how often it was. */
 const mostReadings = 3
-/** In milliseconds, until a style has done what it does under the mouse. */
+/** In milliseconds, until a control has the look that it gets under the mouse. */
 const settlingMs = 300
-/** Without this answer a phone brings no keyboard. A page that stands still gives none. */
-const focusMs = 5000
-/** For what stands in a window that hasn't come yet. */
-const emptyMs = 500
-const longestCode = 8000
 const day = 86_400_000
 
 /** What `/act` can do. Each gives what it has to say beside the state of the page. */
@@ -74,7 +76,7 @@ export const acts: Readonly<Record<string, Act>> = {
   async navigate({ tab }, { url, task, knownAt, isNamed }, { worker }) {
     const address = await worker.address(textOf(url))
     await tab.drive(pressOf(task, { kind: 'open' }), address)
-    // For a task that is about to begin.
+    // Without a task, the page is only opened for one that is about to begin.
     if (!task) await tab.keepTo(sitesIn(knownAt))
     const isLed = isRecord(task) && task.isLed === true
     await tab.go(address, undefined, isLed ? 'led' : !task && isNamed === true ? 'named' : undefined)
@@ -88,9 +90,9 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async snapshot({ tab }, { url }, { worker }) {
     if (textOf(url)) await tab.go(await worker.address(textOf(url)))
-    const snapshot = await read(tab)
+    const snapshot = await readPage(tab)
     const { url: address } = tab.label()
-    // Our own sheet has none.
+    // A question of the browser is shown on a sheet of our own, which has no address.
     if (address && !snapshot.url) snapshot.isQuestion = true
     snapshot.url = address
     return { snapshot }
@@ -100,7 +102,7 @@ export const acts: Readonly<Record<string, Act>> = {
     if (isNamed) {
       const { control, isList, painted, ...told } = await asked(tab, async () => {
         const control = await controlIn(tab, element, elementText)
-        // Half of a label may say "show" where the whole of it says "and pay".
+        // The whole label counts: half of it may say “show”, and the rest “and pay”.
         const known = knownIn(tab, Number(element))
         const { text, ariaLabel = '' } = known ?? {
           text: (await toldApart(control, 'wholeLabel')) || textOf(elementText),
@@ -117,16 +119,16 @@ export const acts: Readonly<Record<string, Act>> = {
       })
       if (isRead(task) && !painted.isFurtherOn) await untilUncovered(control)
       await tab.drive(pressOf(task, { ...told, ...painted }), () => centreOf(control))
-      // A list only opens, and what is chosen there is pressed in its turn.
+      // A press on a list only opens it. To choose an entry is a press of its own, and is read.
       if (!isRead(task) || isList) {
         await tab.touch((page) => press(page, control, tab.isReached))
         return {}
       }
-      // Some comes only as one reads on.
+      // Some lines come only as the page is scrolled.
       if (painted.isFurtherOn) await readOnIn(tab, control)
       let read: Shown | undefined
       let left = mostReadings
-      // What stands there once the mouse is on it has to be what somebody has read.
+      // Right before the click the page has to say what a model has read. If it says anything new under the mouse, that is read first.
       const deed: Deed = async (page, readFirst) => {
         const { point, shown } = await (read ? aimAgain(page, control, read) : aim(page, control))
         await lookBehind(tab, page)
@@ -134,7 +136,7 @@ export const acts: Readonly<Record<string, Act>> = {
         read = shown
         left -= 1
         if (!news || left <= 0) return page.mouse.click(...point)
-        // Its colours come to rest under the mouse, and are read so.
+        // The control may still be changing its colours under the mouse.
         await rest(settlingMs)
         tab.isReached({ label: shown.label, words: await wordsThere(page, control) })
         readFirst(news, deed)
@@ -144,13 +146,13 @@ export const acts: Readonly<Record<string, Act>> = {
     }
     const point = pointOf(x, y)
     if (!point) throw new Refusal('BAD_REQUEST', 'A click needs a point or an element.')
-    // Whoever clicks elsewhere has no file for the field.
+    // A click elsewhere means that no file is wanted for the field.
     tab.forgetChooser()
     const there = isRead(task) ? await elementAt(tab.top(), point) : null
     await tab.drive(pressOf(task, { label: textOf(elementText), ...(await paintedAt(task, there)) }), point)
     if (isRead(task)) await tab.pressRead((page) => page.mouse.click(...point), there)
     else await tab.touch((page) => page.mouse.click(...point))
-    return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
+    return { focused: (await tab.during(focusOf, answerMs).catch(() => null)) ?? null }
   },
   async resize({ tab }, { w, h }) {
     const size = sizeOf(w, h)
@@ -182,9 +184,9 @@ export const acts: Readonly<Record<string, Act>> = {
       const field = isNumber(element) ? await controlIn(tab, element, elementText) : null
       return {
         field,
-        // A click on something else than a field is a press like any other.
+        // If it is no field, the click on it is a press like any other.
         isPress: field !== null && !(await field.evaluate(canBeWrittenIn)),
-        // Many lists do at once what is chosen there, and send neither its words nor a press.
+        // Many lists act as soon as an entry is chosen. So that counts as a press of the entry.
         isListed: isRead(task) && field !== null && (await toldApart(field, 'isList')) === true,
         painted: await paintedAt(task, field),
       }
@@ -192,14 +194,14 @@ export const acts: Readonly<Record<string, Act>> = {
     if (field && isRead(task) && !painted.isFurtherOn) await untilUncovered(field)
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
     await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
-    // Whoever is typing sees each letter at once.
+    // The user is typing, and wants to see each letter at once.
     if (!field && !point) await tab.during((page) => insert(page, words))
     else {
       const write = async (page: Page) => {
         if (field) await press(page, field, tab.isReached)
         else await page.mouse.click(...point!)
         const written = field && (await fieldWithKeys(page))
-        // Many a field says only now what comes of it.
+        // Many a field says only once it is clicked what comes of a text there.
         if (field && isRead(task)) tab.isReached({ label: '', words: await wordsThere(page, field) })
         const before = isRead(task) ? await written?.evaluate(textHeldBy).catch(() => '') : ''
         const added = clearFirst === true && replaces !== true ? await addedHere(page, words, task) : null
@@ -208,25 +210,25 @@ export const acts: Readonly<Record<string, Act>> = {
         const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
         const isEmpty = words && (await written?.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
-        // It may have brought another page.
+        // The text may have brought another page, and then there is nothing to settle.
         if (before) await settleCount(written!, before, words).catch(() => undefined)
       }
       if (field && painted.isFurtherOn) await readOnIn(tab, field)
-      // Of a longer text the next piece comes at once.
+      // A text of full length is one piece of a longer one, and the next piece comes at once.
       await (isRead(task) && words.length < longestText ? tab.pressRead(write, field) : tab.touch(write))
     }
-    return { focused: (await tab.during(focusOf, focusMs)) ?? null }
+    return { focused: (await tab.during(focusOf, answerMs)) ?? null }
   },
   async key({ tab }, { key, task }) {
     const name = textOf(key) || 'Enter'
     const mayPress = /^(?:Enter| |Space)$/.test(name)
-    const pressed = task && mayPress ? await tab.during(labelUnderKeys, focusMs).catch(() => name) : name
-    const focused = isRead(task) ? await tab.during(focusedIn, focusMs).catch(() => null) : null
+    const pressed = task && mayPress ? await tab.during(labelUnderKeys, answerMs).catch(() => name) : name
+    const focused = isRead(task) ? await tab.during(focusedIn, answerMs).catch(() => null) : null
     const button = focused && name === 'Enter' ? await sentByEnter(focused.element).catch(() => null) : null
-    // Some forms have a hidden one for Enter alone.
+    // Some forms have a hidden button that only Enter presses.
     const control = (await button?.isVisible()) ? button : focused?.element
     const painted = await paintedAt(task, control)
-    // Whoever gets to the end may have agreed to something by that.
+    // “Who reads to the end agrees”: so the keys that lead there count as reading on.
     const isFurtherOn = /^(?:End|PageDown)$/.test(name) && ({ isFurtherOn: true } as const)
     const told = {
       label: pressed || name,
@@ -239,7 +241,7 @@ export const acts: Readonly<Record<string, Act>> = {
     const type: Deed = async (page, readFirst) => {
       if (button && !(await isUnderEnter(page, button)))
         throw new Refusal('ELEMENT', 'Enter presses something else now.')
-      // Where the keys have left the field only now, its page may say something by that.
+      // The field was left for the button only now, and the page may say something new to that.
       const isMoved =
         button && (await button.evaluate((one, field) => one !== field && one.matches(':focus'), focused!.element))
       const news = isMoved && tab.isReached({ label: '', words: await wordsThere(page, control) })
@@ -255,22 +257,22 @@ export const acts: Readonly<Record<string, Act>> = {
     return {}
   },
   async scroll({ tab }, { dy, dx, x, y, task }) {
-    // Whoever reads to the end may have agreed to something by that.
+    // “Who reads to the end agrees”: so scrolling is read like a press.
     if (isRead(task)) await tab.drive(pressOf(task, { isTyping: true, isScrolled: true }))
     const { width, height } = tab.top().viewportSize()!
     const [down, right] = [dy, dx].map((by) => Math.max(-2000, Math.min(2000, Number(by) || 0))) as [number, number]
     const turn = async (page: Page) => {
-      // The wheel would turn the number that was typed there.
+      // In a field for numbers, the wheel would change the number.
       if (!pointOf(x, y)) await (await focusedIn(page))?.element.evaluate(leaveNumber)
       await page.mouse.move(...(pointOf(x, y) ?? [width / 2, height / 2]))
-      // Some comes only as one reads on, and nobody who reads leaps over it.
+      // Some lines come only as one reads on. So a page is scrolled in steps, as by somebody who reads.
       const steps = isRead(task) ? Math.max(1, Math.ceil(Math.abs(down) / (height * 0.6))) : 1
       for (let left = steps; left > 0; left -= 1) {
         await page.mouse.wheel(right / steps, down / steps)
         if (left > 1) await rest(100)
       }
     }
-    // It leads nowhere else, so that nothing has to be waited for.
+    // If the user scrolls, no other page can come of it, so nothing has to be waited for.
     await (isRead(task) ? tab.pressRead(turn) : tab.during(turn))
     return {}
   },
@@ -298,39 +300,17 @@ export const acts: Readonly<Record<string, Act>> = {
     return { set: holds > 0 || waiting !== null, ...(holds === 0 && !waiting && { reason: 'the field stayed empty' }) }
   },
   async runcode({ tab }, { code, input }) {
-    const text = textOf(code)
-    if (!text.trim() || text.length > longestCode)
-      throw new Refusal('BAD_REQUEST', 'There is no code, or too much of it.')
-    const isExpression = compiles(`(async () => (\n${text}\n))`)
-    const body = isExpression ? `return (\n${text}\n)` : text
-    const call = `(async (input) => {\n${body}\n})(${JSON.stringify(textOf(input).slice(0, 20_000))})`
-    const script = `${call}.then((value) => typeof value === 'string' ? value : JSON.stringify(value) ?? '')`
-    leaveMark(tab.top())
-    const result = await tab.during((page) =>
-      page.evaluate(script).catch((error) => {
-        throw new Refusal(
-          'PAGE',
-          `The code failed: ${
-            messageOf(error)
-              .replace(/^page\.evaluate: /, '')
-              .split('\n')[0]
-          }`,
-        )
-      }),
-    )
-    // It may lead on to another page.
-    await tab.touch(async () => undefined)
-    return { result: textOf(result).slice(0, 100_000) }
+    return { result: await runCode(tab, textOf(code), textOf(input)) }
   },
   async login({ tab, unsaid }, { said, unwanted }, { loginFor }) {
-    // Whoever has none for this page learns it before anything moves.
+    // Fails at once if no login is saved for this page.
     loginFor(addressOf(tab.top()))
-    // Where its site leads once they are in matters as before.
+    // Not by hand: where the site leads after the sign-in is weighed as before.
     await tab.drive(null, null, false)
     await withoutForeignCode(tab)
     const known = { said: listOf(said).map(textOf), unwanted: listOf(unwanted).map(textOf) }
     const signedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid, known)
-    return { snapshot: await read(tab), ...signedIn }
+    return { snapshot: await readPage(tab), ...signedIn }
   },
   async downloads({ downloads }) {
     return { downloads: downloads.list() }
@@ -368,17 +348,9 @@ export const acts: Readonly<Record<string, Act>> = {
   },
 }
 
-/** Whoever presses there once more goes on from where the page stands now. */
-async function readOnIn(tab: Tab, control: ElementHandle<Element>): Promise<void> {
-  const way = await readOnTo(control).catch(() => null)
-  if (way?.passed) tab.shown.notePassing(addressOf(tab.top()), way.passed)
-  if (way && !way.isThere)
-    throw new Refusal('ELEMENT', 'The page takes long to draw, and was read on only a part of the way. Try again.')
-}
-
 const textHeldBy = (field: HTMLElement) => ('value' in field ? String(field.value) : '')
 
-/** To another page of the same tab. The one that is left may say what that does. */
+/** Goes to another page of the same tab. The page that is left may say that this does something, so it is read too. */
 function leaveBy(label: string, go: (tab: Tab) => Promise<void>): Act {
   return async ({ tab }, { task }) => {
     if (!task || isRead(task)) await tab.drive(pressOf(task, { label }), '')
@@ -387,60 +359,7 @@ function leaveBy(label: string, go: (tab: Tab) => Promise<void>): Act {
   }
 }
 
-/** For each page, something that lives as long as the document in which code was run. */
-const marks = new WeakMap<Page, Promise<JSHandle>>()
-
-/** Known at once, since a sign-in may begin before the page has answered. */
-function leaveMark(page: Page): void {
-  const mark = page.evaluateHandle('document')
-  mark.catch(() => undefined)
-  marks.set(page, mark)
-}
-
-/**
- * What was run in a page may still listen there, and would hear each letter that is filled in. It reaches as far as the
- * windows that the page has opened.
- */
-async function withoutForeignCode(tab: Tab): Promise<void> {
-  for (let page: Page | null = tab.top(); page; page = await page.opener()) {
-    if (!(await mayHoldCode(page))) continue
-    if (page === tab.top()) await tab.go(addressOf(page))
-    else await page.goto(page.url(), { waitUntil: 'commit' })
-  }
-}
-
-async function mayHoldCode(page: Page): Promise<boolean> {
-  const mark = marks.get(page)
-  if (!mark) return false
-  const asked = mark.then((document) => document.evaluate(() => false))
-  const isGone = await inTime(
-    asked.catch(() => true),
-    2000,
-  )
-  // A page that doesn't answer may still have it.
-  return isGone !== true
-}
-
-/** What the page is asked before anything is done there. While a question of the browser is open it stands still, and so would whoever waits for it. */
-async function asked<Told extends object>(tab: Tab, work: () => Promise<Told>): Promise<Told> {
-  const there = tab.top()
-  for (let time = 0; time < 4 && tab.top() === there; time += 1) {
-    const told = await tab.during(work)
-    if (told) return told
-  }
-  throw isCovered()
-}
-
-/** The control that a snapshot has named, wherever it is now. */
-async function controlIn(tab: Tab, element: unknown, label: unknown): Promise<ElementHandle<HTMLElement>> {
-  const found = isNumber(element)
-    ? await findAgain(tab.top(), element, knownIn(tab, element), textOf(label))
-    : await findByWords(tab.top(), textOf(label))
-  if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
-  return found
-}
-
-/** As a browser shows it, which says "auto" for much of it. */
+/** The cursor that a browser shows there. It tells “auto” for most elements. */
 function cursorAt([x, y]: [number, number]): string {
   const element = document.elementFromPoint(x, y)
   if (!element) return ''
@@ -450,116 +369,8 @@ function cursorAt([x, y]: [number, number]): string {
   return element.closest('a[href]') ? 'pointer' : ''
 }
 
-/** A question of the browser may come up while its page is read. Then it is what there is to read. */
-async function read(tab: Tab): Promise<PageSnapshot> {
-  const before = tab.read.get(tab.top())
-  if (tab.isStuck() && before) {
-    const page = tab.top()
-    const url = addressOf(page)
-    const text = netOf(page.context()).lastWordsOf(page)
-    // Another page has come since, and wants to lead on at once.
-    const news = url === before.url ? {} : { url, text, headings: [], elements: [] }
-    tab.read.set(page, { ...before, ...news })
-    return { ...before, ...news }
-  }
-  // A window whose first page waits for an answer mostly says nothing at all.
-  const isEmpty = tab.isStuck() && !(await inTime(tab.top().evaluate('true'), emptyMs))
-  if (isEmpty) return (await takeSnapshot(tab.top(), 0)).snapshot
-  for (let time = 0; time < 4; time += 1) {
-    const found = await tab.during(async (page) => {
-      const [{ snapshot: own, drawn }, behind] = await Promise.all([takeDrawn(page), lookBehind(tab, page)])
-      const snapshot = { ...own, ...(behind.length > 0 && { behind }) }
-      tab.shown.note(snapshot.url, drawn ?? snapshot.text.split('\n').map(asHidden).join('\n'))
-      tab.read.set(page, snapshot)
-      return snapshot
-    })
-    if (found) return found
-  }
-  throw new Refusal('PAGE', "The page doesn't come to rest.")
-}
-
-/** A window lies on the page that has opened it, which may say only since then what is chosen by that window. */
-async function lookBehind({ shown }: Tab, window: Page): Promise<NonNullable<PageSnapshot['behind']>> {
-  const behind: { host: string; text: string }[] = []
-  for (let page = await window.opener(); page; page = await page.opener()) {
-    const [words, seen] = await Promise.all([drawnIn(page), inTime(takeSnapshot(page, behindMs), 2 * behindMs)])
-    if (words !== null) shown.note(addressOf(page), words)
-    if (seen?.snapshot.text) behind.push({ host: hostOf(seen.snapshot.url), text: seen.snapshot.text })
-  }
-  return behind
-}
-/** A page that its window holds up doesn't answer. */
-const behindMs = 1000
-
-const elementAt = async (page: Page, point: readonly [x: number, y: number]) => {
-  const found = page.evaluateHandle(([x, y]) => document.elementFromPoint(x, y), point)
-  return (await inTime(found, focusMs))?.asElement() ?? null
-}
-
-/** As if it were clicked. */
-async function asPressed(tab: Tab, button: ElementHandle<HTMLElement>): Promise<Partial<Press>> {
-  const label = (await toldApart(button, 'wholeLabel')) || (await toldApart(button, 'nameOf'))
-  const form = tab.read.get(tab.top())?.elements.find(({ text }) => text === label)?.form
-  return { ...(label && { label }), form, around: withNewPrice((await toldApart(button, 'around')) ?? '') }
-}
-
 /** Without a list, all sites may know who the user is. */
 export const sitesIn = (given: unknown): string[] | undefined =>
   Array.isArray(given) ? given.map(textOf).filter(Boolean) : undefined
 
-/** Somebody is there who can tell what a press does. */
-const isRead = (task: unknown) => isRecord(task) && task.reads === true
-
-/** What stands there without being a text of the page. */
-async function paintedAt(
-  task: unknown,
-  control?: ElementHandle<Element> | null,
-): Promise<Pick<Press, 'painted' | 'isNoLink' | 'isPictured' | 'isFurtherOn'>> {
-  if (!isRead(task) || !control) return {}
-  const painted = await toldApart(control, 'paintedNear').catch(() => '')
-  const isElse = await toldApart(control, 'isNoLink').catch(() => false)
-  const isOnPicture = await toldApart(control, 'isPictured').catch(() => false)
-  const isBelow = await isFurtherOn(control).catch(() => false)
-  return {
-    ...(painted && { painted }),
-    ...(isElse && { isNoLink: true }),
-    ...(isOnPicture && { isPictured: true }),
-    ...(isBelow && { isFurtherOn: true }),
-  }
-}
-
-/** Null while the user does it. */
-function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | null {
-  if (!isRecord(task)) return null
-  const filled = listOf(task.filled).map((pair) => listOf(pair).map(textOf))
-  return {
-    ...{ kind: task.code === true ? 'code' : 'press', label: '', around: '' },
-    filled: filled.map(([field = '', text = '']) => [field, text] as const),
-    order: textOf(task.order),
-    ...(isRead(task) && { hasReader: true }),
-    ...(isRead(task) && task.isOrder !== true && { isForAnswer: true }),
-    ...more,
-  }
-}
-
 const leaveNumber = (element: Element) => element.matches('[type=number]') && (element as HTMLElement).blur()
-
-function knownIn(tab: Tab, element: number): PageElement | undefined {
-  return tab.read.get(tab.top())?.elements.find(({ i }) => i === element)
-}
-
-function compiles(code: string): boolean {
-  try {
-    return Boolean(new Script(code))
-  } catch {
-    return false
-  }
-}
-
-function isNumber(value: unknown): value is number {
-  return typeof value === 'number' && Number.isFinite(value)
-}
-
-function pointOf(x: unknown, y: unknown): [number, number] | null {
-  return isNumber(x) && isNumber(y) ? [x, y] : null
-}

@@ -4,23 +4,23 @@ import { siteOf } from '#rules/pages/site-of'
 import { safely } from '#rules/text'
 
 /**
- * With all that a page fetches its site hears at which address it is. A script may write anything there, such as “?agreed=calls”, and nobody would have
- * read that. So what goes along is an address that was asked for, as it is for a page that says nothing by its own.
+ * What headers and cookies tell a site. With each request the browser sends the address of the page (`Referer`). A script may write anything into that address,
+ * such as “?agreed=calls”, and no model would have read it. So in its place goes an address that the site was really asked for.
  */
 export interface AddressesHeard {
-  /** Its site is asked for this. */
+  /** A site was asked for this address, so it knows it. */
   note(url: string): void
-  /** What a frame has come with. */
+  /** A frame has loaded this address. */
   load(frame: string, url: string): void
-  /** Undefined where they tell nothing new. */
+  /** The headers with a known address in place of a new one. Undefined where they tell nothing new. */
   withKnownPage(headers: Readonly<Record<string, string>>, frame: string): Record<string, string> | undefined
-  /** Its page has set this cookie, `isSince` since something was pressed there. */
+  /** The page has set this cookie. `isSince`: after something was pressed there. */
   set(page: string, cookie: string, isSince: boolean): void
-  /** All of these that go along to that site. */
+  /** The cookies of pages that go along to that site. */
   cookiesFor(url: string): string[]
-  /** What its headers say to that host for the first time, and such cookies. */
+  /** What this request tells its host for the first time, by headers and by cookies that were set after a press. */
   newIn(it: Sending): string[]
-  /** By now it has been. */
+  /** The request has left, so its host knows all that. */
   tell(it: Sending): void
 }
 
@@ -55,7 +55,7 @@ export function openAddressesHeard(): AddressesHeard {
       const site = siteOf(page)
       const key = `${site} ${name}`
       cookies.delete(key)
-      // A name alone may say it all, and so may a press that takes it away.
+      // The mere name of a cookie may say something, and so may its end if a press has deleted it.
       const isGone = !value && /;\s*(?:max-age=\s*(?:0|-)|expires=[^;]*\b(?:19|200)\d)/i.test(cookie)
       const line = value
         ? `${name}: ${safely(() => decodeURIComponent(value), value)}`
@@ -77,7 +77,7 @@ export function openAddressesHeard(): AddressesHeard {
       if (!Object.values(own).some(isNews)) return undefined
       const page = loaded.get(frame) ?? ''
       const place = originOf(page) === site ? page : `${site}/`
-      // Some kits tell the same once more by a name of their own.
+      // Some libraries put the address into a header of their own as well.
       return Object.fromEntries(Object.entries(own).map(([name, text]) => [name, isNews(text) ? place : text]))
     },
   }

@@ -2,20 +2,23 @@ import { keepLatest } from '#rules/keep-latest'
 import type { Answer, Out } from './what-has-left'
 
 /**
- * Before a page sends something to another host, the browser asks that one whether it may, by an address that may say all there is to say. As long as the user
- * can still say no, the page is told here that it may. Once that is let out, the page is led to the very same address again: then the browser asks the other
- * host in earnest, and sends nothing that this one doesn't take.
+ * Before a page sends something to another host, the browser asks that host whether it may (a CORS preflight). The address of this question may already say
+ * what is ordered. So it doesn't leave while the user can still say no:
+ *
+ * 1. The page is told here that it may send (`welcome`), and its request is weighed.
+ * 2. Once that is let out, the page is led to the very same address again (`lead`). Now the browser asks the other host itself, and sends nothing that it
+ *    doesn't take.
  */
 export interface Announced {
   /** What the page hears in the place of the other host. */
   welcome(request: Sent): Given
-  /** For what is let out now, if it was told so. Whoever lets it out hears by `out` what its site answers. */
+  /** The redirect to the same address, for a request that is let out now. Null where its page wasn't told here that it may. */
   lead(request: Sent, id: string, out?: Out): Given | null
-  /** This was let out before, as it comes once more with the same number, or is the question about it. */
+  /** This was let out before, and comes here again after that redirect. Or it is the browser's question about it. */
   take(request: Sent, id: string): { out: Out | undefined } | undefined
-  /** This is the answer of another host, which leads on what takes no redirect. */
+  /** The other host answers with a redirect, which this request may not follow. */
   isLedNowhere(answered: Paused): boolean
-  /** What the page hears where that would go. */
+  /** The answer that ends such a request, where it would go on. */
   endOfWay(paused: Paused): Given | null
 }
 
@@ -77,7 +80,7 @@ export function openAnnounced(): Announced {
       return nowhere.has(networkId) ? { responseCode: 307, responseHeaders: allowing(request.headers) } : null
     },
     take(request, id) {
-      // What has no number may be another one.
+      // Without a number it can't be told from another request to the same address.
       const one = id ? led.get(id) : undefined
       if (one) {
         led.delete(id)
@@ -93,8 +96,8 @@ export function openAnnounced(): Announced {
 }
 
 /**
- * Runs in each page and worker before its own scripts. A page that takes no redirect would never get to where it is led once more. So it takes this one, and
- * a mark behind the address, which no site hears of, says that it wants no other.
+ * Runs in each page and worker before its own scripts. A page may ask for something so that no redirect is followed, and then ours to the same address would
+ * end it. So the request is changed to follow redirects, and a mark behind “#” in its address, which no site gets, says that it may follow only ours.
  */
 export function takeOwnRedirects(mark: string): void {
   const page = globalThis as unknown as { vexoraIsShut?: boolean; document?: Document; Request: typeof Request }
@@ -131,7 +134,7 @@ export function takeOwnRedirects(mark: string): void {
   })
 }
 
-/** What stands behind the address of whatever takes no redirect. */
+/** The mark behind the address of a request that may follow no redirect but ours. */
 export const stayMark = '#vexora-stays'
 export const stays = ({ urlFragment = '' }: { urlFragment?: string }): boolean => urlFragment === stayMark
 
@@ -148,7 +151,7 @@ function allowing({ Origin = '*' }: Sent['headers'], more: Record<string, string
   )
 }
 
-/** What the other host doesn't take never leaves, so that nothing is left open, however it says no. */
+/** If the other host refuses the question, the request itself never leaves. So it counts as refused, and not as an order that may have arrived. */
 const refusalFor = (out: Out): Out => ({
   isDeed: out.isDeed,
   hear: (status) => status >= 400 && out.hear(403),

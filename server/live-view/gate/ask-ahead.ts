@@ -10,15 +10,18 @@ import { alone, type SayAhead, type WaitingQuestions } from './waiting-questions
 import type { Waiting } from './what-has-left'
 import type { Refusals } from './what-was-refused'
 
-/** The question about a press that isn't made yet. */
+/**
+ * The question about a press that isn't made yet. What a press leaves in the browser, such as a cookie, may be sent later by a way that nobody can hold. So a
+ * model reads first what the press does.
+ */
 export interface Ahead {
-  /** Something is done there, in place of what was asked about. */
+  /** Something else is done there, so the question is taken back. */
   begin(press: Omit<Press, 'page'>): void
-  /** What the latest press does is just being read, or somebody reads on to its control, or brings the mouse there. */
+  /** A model is reading the latest press, or the page is being scrolled to its control, or the mouse is on its way there. */
   isOnWay(): boolean
-  /** The mouse is brought to its control, or has come there. */
+  /** The mouse sets out for the control, or has come there. */
   aim(isThere: boolean): void
-  /** Lets it out at once where nobody reads first. `news` has come up since somebody has read it. */
+  /** Asks about the latest press, or lets it out at once where no model reads there. `news`: what has come up since it was read. */
   ask(press: Waiting, news?: string): void
   isAbout(question: number): boolean
   told(one: HeldSending): HeldSending
@@ -39,9 +42,9 @@ const longestAim = 5000
 
 export function openAhead({ questions, presses, refusals, reader }: Surroundings): Ahead {
   let ahead: number | undefined
-  /** So often it was read, and something else has stood there then. */
+  /** How often the page has said something else once the press was read. */
   let changes = 0
-  /** When somebody began to read on to its control. */
+  /** When the page began to be scrolled to the control. */
   let onWaySince = 0
   let aimedAt = 0
   return {
@@ -61,27 +64,27 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
       if (news) changes += 1
       const latest = presses.latest()
       const cause = latest && reader().causeNow(latest)
-      // A link as well: a script of its page may do something else in its place.
+      // Links are read too: a script of the page may do something else in their place.
       const isToRead = cause?.hasReader && (cause.kind === 'press' || cause.kind === 'code')
       if (!isToRead || !URL.canParse(cause.page.url)) return void waiting.letOut()
-      // No page ever asks for anything so, and a no holds for this control alone.
+      // The press is written down like a request, by a method that no page can use. So a no to it holds for this control alone.
       const request = {
         ...unpack('request', aPress, cause.page.url, ''),
         values: [['', typedBy(cause) ?? cause.label], ...(news ? [['now', news]] : [])],
       } as Sending
       const content = contentOf(request)
       const weighed = { request, content, waiting, sentAt: Date.now(), refusal: refusals.find(content) }
-      // Whoever has said yes to it has read all that stood there then.
+      // After a yes, the user has seen all that stood there then. Only `news` is left to read.
       const isSince = cause.isForeseen === 'agreed'
       const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news), cause) }
       questions.ask(weighed, cause, { ...alone, isShown: true, ...since })
       ahead = questions.about(content)
-      // The second time the mouse is on it already.
+      // The second time the mouse is on the control already, and what the page sends may come of that.
       presses.await(ahead !== undefined && changes === 0)
     },
     isAbout: (question) => question === ahead,
     told: (one) => (one.id === ahead ? { ...one, isAhead: true, ...(changes && { changes }) } : one),
-    // It is made now, whatever the answer has taken.
+    // The press counts from now on, however long the answer has taken.
     async answer(say) {
       const one = questions.all().find(({ id }) => id === ahead)
       ahead = undefined
@@ -95,10 +98,10 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
       }
       const isPress = asked?.way === 'press'
       if (isPress) presses.touch()
-      // What has come up since a yes takes nothing of it back.
+      // A yes still holds if something harmless has come up since.
       const isAgreed = say === 'yes' || presses.latest()?.isForeseen === 'agreed'
       if (isPress && say !== 'pass') presses.foresee(isAgreed ? 'agreed' : say === 'seen' ? 'seen' : 'read')
-      // A look-up that was read is nothing that has left the page.
+      // No request has left by this, so nothing is noted as sent.
       if (say !== 'yes') for (const press of questions.take(id)) await press.letOut()
       const came = say === 'yes' ? await questions.answer(id, say) : 'out'
       if (say === 'yes' && isPress) questions.hearYes(asked, true)

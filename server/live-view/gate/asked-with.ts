@@ -12,19 +12,19 @@ import { withSeenPrices } from './said-lines'
 
 const mostSaid = 3
 
-/** What goes, and what its page says of it besides. */
+/** What the user reads in a question: what would be sent, and what the page says of it. */
 export function askedWith(request: Sending, pressed: Press, news: readonly string[], words: string | undefined): Asked {
   const [around = ''] = withSeenPrices([pressed.around], pressed.shown ?? '')
   const known = tell(withoutWindow(request), { ...pressed, around })
-  // A price in tiny letters is told, and no line that reassures them where nobody reads it.
+  // A hidden line may be there to reassure the user, so it isn't told. A hidden price is.
   const there = [words, pressed.shown].join('\n').split('\n')
   const inSight = there.filter((line) => !line.includes(hidden)).join('\n')
   const unseen = there.filter((line) => line.includes(hidden)).join('\n')
   const isUnseen = (line: string) => !sumIn(line) && isIn(unseen, line) && !isIn(inSight, line)
   const shown = news.filter((line) => !isUnseen(line)).slice(0, mostSaid)
-  // A long name is cut, and its end may have the price.
+  // The name of the button is cut if it is long. Its end may have the price, so then the whole name stands below.
   const whole = known.label && oneLine(pressed.label) !== known.label ? [oneLine(pressed.label)] : []
-  // Its scripts may call a control otherwise than it is drawn.
+  // The page may name its button otherwise than it draws it. If what is drawn speaks of a deed, it is told too.
   const [, drawn = ''] = /\[([^[\]\n]+) \{HERE\}\]/.exec(pressed.shown ?? '') ?? []
   if (speaksOfDeed(drawn) && !isIn([pressed.label, ...known.lines].join('\n'), drawn)) whole.push(oneLine(drawn))
   const short = (line: string) => shorten(line, 300)
@@ -32,6 +32,6 @@ export function askedWith(request: Sending, pressed: Press, news: readonly strin
   return { ...known, lines: [...lines, ...repeatedUnsaid(request, [known.label, ...lines])] }
 }
 
-/** Who counts clicks tells how large the window is, and that is no part of any order. */
+/** Without the size of the window, which counters of clicks send along. */
 const withoutWindow = (it: Sending): Sending =>
   it.way === 'beacon' ? { ...it, values: it.values.filter(([name]) => !/(?:width|height)$/i.test(name)) } : it

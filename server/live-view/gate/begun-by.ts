@@ -36,22 +36,22 @@ import { linesIn } from './said-lines'
 import { type Refused, wayOf } from './what-was-refused'
 
 /**
- * What was pressed in a page and on the way there, and which of it has begun what the page sends. Many pages send a moment after
- * a press, when another one has followed already, and some only when they are left.
+ * Finds out which press a request comes of. That isn't always the latest: many pages send a moment after a press, when another one has followed already, and
+ * some only when they are left.
  */
 export interface Presses {
   begin(now: Press): void
-  /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. Gives what nobody has read there. */
+  /** The control is pressed only now, maybe seconds after `begin`. Gives what stands there by now and no model has read. */
   touch(shown?: Shown): string
-  /** Somebody reads what the latest does before anything is done for it. What the page sends until then comes of what was done before. */
+  /** A model reads the latest press before it is made. What the page sends until then comes of the press before. */
   await(isAwaited: boolean): void
-  /** The latest will only be made now: somebody has read what it does, or agreed to it. */
+  /** The latest press is made now. “read” and “seen”: a model has read that it does nothing. “agreed”: the user has said yes to it. */
   foresee(how: 'read' | 'seen' | 'agreed'): void
-  /** Here, or else in the page before. */
+  /** The latest press here, or else in the page before. */
   latest(): Cause | undefined
   /** The page is a window that this has opened. */
   comeOf(cause: Cause | undefined): void
-  /** The page is to believe that it is left. */
+  /** The page is made to believe that it is being left. */
   part(): void
   /** Another document has come, just now or at that time. */
   arrive(at?: number): void
@@ -59,7 +59,7 @@ export interface Presses {
   leave(): void
   /** Nobody has pressed anything in this document. */
   isUntouched(): boolean
-  /** A file that is asked for now comes of what was pressed, here or to open this window. Any other empty page was sent there. */
+  /** A file that is asked for now comes of a press, here or in the page that has opened this window. */
   bringsFile(): boolean
   /** The page has put this into the storage of its site, or into a cookie. */
   keep(text: string, isCookie?: boolean): void
@@ -68,7 +68,7 @@ export interface Presses {
   tellsChoice(it: Sending): boolean
   /** The page asks for this just now. Where its worker answers, that may send it later. */
   ask(it: Sending): void
-  /** This is weighed as something that comes of that press. Null where it comes of none. */
+  /** The press by which this is weighed. Null where it comes of none. */
   causeOf(it: Sending): Cause | null
   /** That press has sent this, or fetched it. */
   hear(cause: Cause, it: Sending): void
@@ -76,7 +76,7 @@ export interface Presses {
   takesAlong(now: Cause, it: Sending): boolean
   /** What that press says by a cookie. */
   cookiesOf(press: Cause): KeptAway[]
-  /** That press is named when the user is asked about this. `now` is the one by which it was weighed. */
+  /** The press that the user is told of in a question about this. It may be an earlier one than `now`, by which it was weighed. */
   begunBy(now: Cause, it: Sending): Cause
   /** The user has said no to this. */
   refuse(no: Refused): void
@@ -87,23 +87,23 @@ export interface Presses {
 /** In milliseconds. After so long the label of a control says nothing about what is sent. */
 const late = 3000
 /**
- * What a press sends at once has left by then, a little later where all of it waits to be read together. What can be taken back no longer
- * can.
+ * In milliseconds. What a press sends at once has left after `atOnce`, and `toGather` later where all of it waits to be read together. After `toTakeBack`, no
+ * “Undo” helps any more.
  */
 const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000 }
 const most = { idle: 20, kept: 100 }
 
 export const isRecent = (at: number, now: number = Date.now()): boolean => now - at < late
-/** What was read before it was pressed has sent by then what it sends at once. All else its page says by itself. */
+/** By then a press has sent what it sends at once. What comes later counts as said by the page itself. */
 export const isAtOnce = (at: number, now: number = Date.now()): boolean => now - at <= 1000
 export const canBeTakenBack = (at: number, now: number = Date.now()): boolean => now - at < patience.toTakeBack
 
-/** Whoever has read what a press does has read what stood there then. What they have agreed to, or only as it stood, is so to the letter. */
+/** What has come up on the page since a model has read the press. Where the user has agreed to it, or a line there tells of an order, each letter counts. */
 function newsSince(press: Cause, { words, still, since = [] }: Shown): string {
   if (press.shown === undefined) return newsIn(words, press)
   const isStrict = press.isForeseen === 'agreed' || press.isForeseen === 'seen'
   const formOf = isStrict ? exactly : counted
-  // What stands beside the control, and may come up only now, was told with it.
+  // The words beside the control were told with it, even if the page shows them only now.
   const told = linesIn(press.painted ?? '')
     .sort((one, other) => other.length - one.length)
     .map(formOf)
@@ -112,18 +112,18 @@ function newsSince(press: Cause, { words, still, since = [] }: Shown): string {
   const [before, now] = [press.shown, words].map(press.isForeseen === 'seen' ? withLoneNumbers : (text) => text)
   const changes = changesIn(before!, now!, withoutTold)
   const turned = still ? turnedIn(press.shown, still) : []
-  // What has gone adds nothing to what they have agreed to.
+  // A line that has gone adds nothing to what the user has agreed to.
   const isNew = (line: string) => press.isForeseen !== 'agreed' || !isGone(line)
   return [...changes.filter(isNew), ...turned, ...passedBetween(press.shown, words, since)].join('\n')
 }
 
-/** A page hears of who types, and of who reads on to a control. */
+/** Typing and scrolling reach the page at once, before anything is pressed. So what it sends meanwhile may come of that. */
 const mayAwait = ({ kind, hasReader, isTyping, isFurtherOn }: Cause) =>
   hasReader === true && kind === 'press' && !isTyping && !isFurtherOn
 
 const isSameRow = (one = '', other = '') => one.replace(/\p{Nd}+/gu, '0') === other.replace(/\p{Nd}+/gu, '0')
 
-/** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
+/** The document before. `press`: the latest there, which the next page may go on with. `last`: the one that its last message may be about. */
 interface Left {
   press: Cause
   last: Cause
@@ -137,9 +137,9 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   /** The one before, as long as nothing is done for the latest. */
   let before: Cause | null = null
   let isAwaited = false
-  /** Those in this document that have sent nothing so far. */
+  /** The presses in this document that have sent nothing so far. */
   let idle: Cause[] = []
-  /** Those of its menus. */
+  /** The presses that only opened a menu or the like. */
   let guides: Cause[] = []
   /** Of the latest press that has fetched something by now. */
   let fetchedAt = 0
@@ -162,26 +162,26 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   function pressedBefore(it: Sending): Cause | null {
     const begun = left && begunThere(it, left)
-    // Nobody has pressed anything in the page that a press has led to, and yet it may book by itself, sooner or later.
+    // Nothing was pressed in this page. But it may book something by itself, so what it sends is read as well.
     return begun || !left?.press.hasReader ? begun : { ...left.press, isByPage: true, arrivedAt: left.at }
   }
 
   function begunThere(it: Sending, left: Left): Cause | null {
     const { last, press: before } = left
     if (!isRecent(left.at)) return null
-    // What was pressed before may do something only now, and nobody has read yet what that is.
+    // An earlier press in that page may do something only now, and no model has read what.
     const isUnread = last.hasReader && last.at !== before.at
     if (it.way === 'beacon') return isUnread || (isOfSite(last, it) && !habits.foretell(it)) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
 
-  /** A page before has kept it for this one, where nobody has pressed anything yet but what led there. */
+  /** A press in a page before has stored this, and the page now sends it. */
   function keeperOf(it: Sending): Cause | null {
     const found = it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
     return found ? { ...found.cause, isKept: true } : null
   }
 
-  /** A worker may answer for its site, and tell that only later. */
+  /** A worker may answer its page at once, and tell the site only later. */
   function askedBy(it: Sending): Cause | null {
     if (!it.isByWorker) return null
     const content = contentOf(it)
@@ -189,18 +189,18 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     return found ? { ...found.cause, isKept: true } : null
   }
 
-  /** "Tuesday" has shown the day. */
+  /** “Tuesday” has only shown that day. */
   const hasShown = ({ at, label }: Cause) => fetchedAt === at && dayIn(plain(label)) !== null
 
   function eitherOf(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
     const isNamed = ({ label }: Cause) => isWord.test(label) && holds(it, label)
-    /** A list that saves itself names what was chosen there. The day of an order is named by whatever sends that. */
+    /** A list that saves itself sends the name of what was chosen there. A day or an hour doesn't count, since the order itself names it as well. */
     const isChosen = (one: Cause) => isNamed(one) && !isChoice(plain(one.label))
     const guidesSince = ({ at }: Cause) => guides.filter((one) => one.at > at)
     const mayHave = (one: Cause) => mayHaveBegun(one, now, guidesSince(one), it)
-    /** "19:00" of "19:00 free" is sent. */
+    /** Of “19:00 free” only “19:00” is sent. */
     const tells = ({ label }: Cause) => it.values.some(([, value]) => letters(value).length > 2 && isIn(label, value))
-    // What a press sends at once is its own, unless the one before is told there.
+    // What is sent at once comes of the latest press, unless it names the one before.
     const atOnce = patience.atOnce + (now.hasReader ? patience.toGather : 0)
     const isOwn = !now.isGuide && Date.now() - now.at <= atOnce
     const mayBe = (one: Cause) =>
@@ -209,7 +209,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   }
 
   /**
-   * "Yes" has only set a cookie, and whatever is asked for next tells the site. A refusal to be watched is kept so, too.
+   * “Yes” may only set a cookie, and then the next request tells the site, whatever it asks for. An answer about cookies is stored in the same way, and is no
+   * deed.
    */
   const cookiesOf = (cause: Cause) =>
     isAboutCookies(cause) ? [] : kept.filter((away) => away.cause.at === cause.at && isChoiceKept(away))
@@ -220,7 +221,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       now,
     )
 
-  /** Nobody can tell which of the two it was. */
+  /** Nobody can tell which of the two it was, so both are named. */
   function named(earlier: Cause | undefined, now: Cause): Cause | undefined {
     if (!earlier) return undefined
     const either = [earlier.label, now.label] as const
@@ -239,7 +240,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       const own = press?.isListed ? press.beforeList : press
       const latest = own ?? left?.press ?? opener
       const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === latest?.at)
-      // What a press has begun may leave while the next field is filled in.
+      // Typing doesn't end the press before it: what that has begun may leave while the next field is filled in.
       press =
         now.isTyping && press
           ? {
@@ -262,7 +263,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (!press) return ''
       const news = words && newsSince(press, shown)
       for (const one of [press, press.since]) if (one && words) one.shown = words
-      // A clock that has run out since says something else. What merely comes up under the mouse belongs to no row.
+      // The row around the control may tell another price or time by now. A text that merely comes up under the mouse is no such row.
       if (shown.around && isSameRow(shown.around, press.around)) {
         if (isSameRow(press.before, press.around)) press.before = ''
         press.around = shown.around
@@ -270,9 +271,9 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       const isOther = label !== '' && label !== press.label
       for (const one of [press, press.since])
         if (one && news) one.painted = [one.painted, news].filter(Boolean).join('\n')
-      // A field is clicked, too, and what was pressed before is as old as it was.
+      // To type, the field is clicked. That doesn't make the press before it any younger.
       if (press.isTyping || !idle.includes(press)) return news
-      // A yes before it was made is for what was pressed then.
+      // A yes is known by the time of its press, so that stays as it was.
       if (press.isForeseen !== 'agreed') press.at = Date.now()
       press.label = label || press.label
       return [isOther && label, news].filter(Boolean).join('\n')
@@ -344,18 +345,18 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     begunBy(now, it) {
       const silent = idle.filter((one) => !beginsNothing(one) && !(isAwaited && one === press))
       const carried = carriedFrom(silent, now, it)
-      /** The first that holds says who. Where that press isn't there, it was the latest. */
+      /** The first row that holds says which press it was. Where that has none, it was the latest. */
       const whos: [holds: boolean, who: Cause | undefined][] = [
-        // Nobody has pressed anything: the field is saved as soon as it is left.
+        // A field is saved as soon as it is left, without any button.
         [savesItself(now, it), { ...now, label: '' }],
         [carried !== undefined, carried],
         // What is fetched is fetched at once.
         [it.method === 'GET', now],
-        // The page saves a moment after a press, when a link was followed already or another day was shown.
+        // The page saves a moment after a press. By then a link was followed, or another day was shown, which sends nothing itself.
         [onlyLeads(now) || hasShown(now), silent.findLast(({ at }) => isRecent(at))],
-        // It waits as long as it can be taken back, and "Undo" came too late.
+        // The page has waited as long as the press could be taken back, and “Undo” came too late.
         [beginsNothing(now), silent.at(-1)],
-        // The same, and something else was pressed meanwhile: nobody can tell which of the two it was. A tab hardly ever sends anything.
+        // The same, but something else was pressed meanwhile, which may have sent it as well.
         [!now.isKept, eitherOf(silent, now, it)],
       ]
       return whos.find(([holds]) => holds)?.[1] ?? now
@@ -366,7 +367,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     refusedAs(now, it, content) {
       const no = press ? refusedHere : left?.refusedHere
       if (!no || now.at === no.at) return no
-      // A link has nothing to say when the page is left.
+      // The latest press is a link, which sends nothing as the page is left. So this is the refused press, by another way.
       const isStillThere = placeOf(addressNow()) === placeOf(now.page.url)
       const isAgain = isStillThere && wayOf(no.content) === wayOf(content)
       const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press || isAgain)

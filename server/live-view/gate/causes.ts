@@ -16,42 +16,45 @@ import { oneLine } from '#rules/text'
 import { formOf as formOfLine, linesIn } from './said-lines'
 import { countOf, type Refused } from './what-was-refused'
 
-/** What a page sends comes of something that was pressed there, or in a page before it. */
+/** The press that a request comes of, in its page or in one before, with all that a question about it has to tell. */
 export type Cause = Press & {
   at: number
-  /** What comes of it now was with a worker or in the storage of the site meanwhile: whoever sends it wasn't asked for that. */
+  /** The request has waited with a worker or in the storage of the site. So it may be sent long after the press, and by another page. */
   isKept?: boolean
-  /** It has only led to a page, which sends this by itself. Whoever reads it may know that it does nothing. */
+  /** The press has only led to a page, and that page sends this by itself. */
   isByPage?: true
   /** When that page has come. */
   arrivedAt?: number
-  /** Its page sends this as it is left, and may say by now what that does. */
+  /** The page sends this as it is being left. */
   isParting?: true
-  /** The press before may as well have begun it: both stand in the label. */
+  /** The press before may have begun it just as well. Then the label has both names. */
   either?: readonly [earlier: string, latest: string]
-  /** Somebody has read what it does before it was made, be it only as the page stood then, or agreed to it. */
+  /** Before the press was made, a model has read that it does nothing (“seen”: as the page stood then), or the user has agreed to it. */
   isForeseen?: 'read' | 'seen' | 'agreed'
-  /** Of an entry of a list: what was pressed before it. It is no step on the way to the next press. */
+  /** For an entry that was chosen in a list: the press before it. The entry itself is no step on the way to the next press. */
   beforeList?: Cause | undefined
   /** What stood in the fields when it was pressed, where something was typed since. */
   filledBefore?: Press['filled']
 }
 
-/** What a press has left in the storage of its site, and the next page may send. */
+/** What a press has stored in the browser, and a later page may send. */
 export interface KeptAway {
   cause: Cause
   text: string
   isCookie?: boolean
 }
 
-/** With what has led there. What stood there before the latest press has nothing to do with it. */
+/**
+ * A press together with what has led to it. “Book now” alone says nothing: the lamp, the day and the price may have been chosen some presses before. `latest`
+ * is the press before, which has the same of those before it.
+ */
 export function ledTo(now: Press, latest: Press | undefined): Press {
-  // Whoever opens the address of another site begins anew there.
+  // To open the address of another site is a new beginning.
   const isElsewhere = latest?.kind === 'open' && siteOf(latest.page.url) !== siteOf(now.page.url)
   if (!latest || isElsewhere || refusesTracking(latest.page, latest.label)) return now
   const { page, label, around, after = '' } = latest
   const isSame = page.url === now.page.url
-  // An open list shows what all of its entries cost, and by now what was chosen stands in its field.
+  // An open list shows the prices of all its entries. So only the prices from before count.
   const cost = isInList(label, now.page) ? (latest.costBefore ?? []) : costUpTo(latest, now.page.isQuestion)
   const known = {
     ...now,
@@ -65,11 +68,11 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   if (isSame && notIn(page.text, (now.around || now.label).split(' · ')).length === 0) return known
   const { headings = [] } = now.page
   const isOld = (heading: string) => page.headings?.includes(heading) === true
-  // The last one is nearest to what has come since, and the first one is often the name of the site.
+  // New headings come first. Of the old ones the last is the nearest, and the first is often the name of the site.
   const old = isSame ? headings.filter(isOld).reverse() : headings.filter(isOld)
   return {
     ...known,
-    // "3.8 m" says nothing without what it belongs to.
+    // The row of the press before: “3.8 m” says nothing without it.
     before: isSame && !onlyLeads(latest) && isWord.test(around) ? rowBefore(latest, now) : '',
     after: onlyGoesOn(label) ? after : label,
     ...(!isOnWay(label) && { thing: label }),
@@ -78,39 +81,39 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   }
 }
 
-/** What is drawn there beside all that is known of the page. */
+/** The lines in `words` that are new, as against all that is known of the page. */
 export function newsIn(words: string, { label, page, around, painted, filled }: Press): string {
   const typed = filled.map(([, text]) => text)
   const before = [page.text, page.painted, painted, around.replaceAll(' · ', '\n'), ...typed].join('\n')
   const known = new Set(linesIn(before).map(formOfLine))
   const news = linesIn(words).filter((line) => !known.has(formOfLine(line)))
   if (news.length === 0) return ''
-  // What comes up within a line was read by itself. The same words within a longer line may mean something else there.
+  // A line may be put together from known parts, and then it is nothing new.
   const parts = [...linesIn(before), label].sort((one, other) => other.length - one.length)
   const isMore = (line: string) => isWord.test(parts.reduce((left, part) => left.replace(part, ' '), line))
   return news.filter(isMore).join('\n')
 }
 
-/** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */
+/** The thing that the form is about: what was pressed on the way there, if the page still has its name. “Continue” and “Show the map” are no things. */
 function aboutOf(latest: Press, { page, filled }: Press): string {
   const { label, about = '', isGuide } = latest
   const isThing = !isOnWay(label) && !isShowing(plain(label)) && isWord.test(label)
   if (isThing && isIn(page.text, label) && !isControl(page, label)) return label
-  // From a lamp the menu leads to "Contact".
+  // The menu has led away from the thing, as from a lamp to “Contact”.
   const isLeft = isGuide === true && onlyLeads(latest) && !isIn(page.text, about)
-  // A window of the browser doesn't say what the form behind it is about.
+  // The site asks something in a window of the browser, which doesn't say what the form behind it is about.
   const behind = page.isQuestion && filled.length > 0 ? headingOf(latest) : ''
-  // “Judo for children” stood above “Go on” or “Sign up”, and the form behind that has only “Your details”.
+  // The form may only say “Your details”. Then the heading above “Go on” or “Sign up” tells what it is for: “Judo for children”.
   const isFirst = onlyGoesOn(label) && !latest.thing && !latest.after
   const isToForm = page.url !== latest.page.url && (isFirst || (speaksOfDeed(label) && filled.length > 0))
-  // What stands above both is the name of the site.
+  // A heading that both pages have is the name of the site.
   const own = latest.page.headings?.filter((one) => !page.headings?.includes(one)) ?? []
   const over = isToForm && !rowOf(latest) ? headingOf({ ...latest, page: { ...latest.page, headings: own } }) : ''
   const above = isStepOf(page, over) ? lineUnder(over, latest.page.text) : over
   return isLeft ? '' : about || behind || above
 }
 
-/** “1. Class” is followed by “2. You”, and says less than the line below it. */
+/** The heading is a numbered step, such as “1. Class”, and this page has the next one. Then the line below it says more. */
 function isStepOf({ headings = [] }: Press['page'], heading: string): boolean {
   const numbered = /^(\D{0,12})(\d{1,2})(?=[.:)/ ])/u
   const [, name, number] = numbered.exec(heading) ?? []
@@ -124,27 +127,24 @@ function lineUnder(heading: string, text: string): string {
   return lines[lines.indexOf(oneLine(heading)) + 1] ?? ''
 }
 
-/** “Reserve” stands beside each book: the form that it opens may name none of them. */
+/** The row of the button, where others have a button of the same name. “Reserve” may open a form that doesn't say which book it is for. */
 function rowOf({ label, around, page }: Press): string {
   const alike = page.elements?.filter(({ text }) => text === label) ?? []
-  // “Contact” stands above each page and below it, and leads to the same.
+  // Two links of one name that lead to the same page count as one, such as “Contact” at the top and the bottom.
   const isOneOf = new Set(alike.map(({ href }, place) => href || place)).size > 1
   return isOneOf && isWord.test(around) && !isOnWay(label) ? around : ''
 }
 
-/** A list is opened by a press, and an entry chosen by another one. */
+/** The press has opened a list. To choose an entry takes another press. */
 const isInList = (label: string, { elements = [] }: Press['page']) =>
   elements.some(
     ({ type, role, text, value }) => (type === 'select-one' || role === 'combobox') && [text, value].includes(label),
   )
 
-/** A day, an hour or a seat is chosen on the way to an order, as "Next" is pressed. */
+/** It is a step on the way to an order: a day, an hour or a seat, or “Next”. */
 const isOnWay = (label: string) => isChoice(plain(label)) || onlyGoesOn(label)
 
-/**
- * It is often told before the last step of a form, before a day has hours, before the site asks whether one is sure, or in the row
- * that has led to the form.
- */
+/** The prices that were told on the way. The last step of a form often has none, nor has the question whether one is sure. */
 function costUpTo(latest: Press, isAsked = false): readonly string[] {
   const { label, around, page, costBefore } = latest
   if (!isOnWay(label) && !isAsked) return sumIn(around) && isWhole(around) ? [around] : []
@@ -152,22 +152,24 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
 }
 const mostPrices = 3
 
-/** Whoever leafs through lamps by “›” buys the one that lies there now, and not the one before. */
+/**
+ * The row of the press before, if it still says what this one is about. Not where that press has only led on to the next thing, such as “›” to the next lamp.
+ */
 function rowBefore({ label, around, page }: Press, now: Press): string {
   if (isCountedOn(around, now.page.text)) return ''
   const there = countOf(label, now.page.elements)
   const isStillThere = label !== now.label && there > 0 && there >= countOf(label, page.elements)
-  // The name of the one before may stand somewhere else all the same.
+  // The control is still there, but some words of its row are gone: another thing has taken the place.
   return isStillThere && notIn(now.page.text, around.split(' · ')).length > 0 ? '' : around
 }
 
-/** “Adult £12.00 2” is “Adult £12.00 3” by now. */
+/** Only a number in the line has changed since: “Adult £12.00 2” is “Adult £12.00 3” by now. */
 const isCountedOn = (line: string, text: string) => {
   const [form, forms] = [line, text].map((one) => one.replace(/\p{Nd}+/gu, '0')) as [string, string]
   return !isIn(text, line) && isIn(forms, form)
 }
 
-/** A form in several steps sends also what was set there from the start, and its last one may say nothing of that. */
+/** The boxes and fields that were set in earlier steps of a form, also by the page itself. The last step sends them, and may not show them. */
 function setUpTo({ label, page, setBefore = [] }: Press, now: Press['page']): readonly string[] {
   if (!isOnWay(label)) return []
   const here = label && onlyGoesOn(label) ? setOn({ elements: page.elements ?? [] }) : []
@@ -177,11 +179,14 @@ function setUpTo({ label, page, setBefore = [] }: Press, now: Press['page']): re
 }
 const mostSet = 6
 
-/** "+" may be called "Add 1", and is no day. */
+/** A mere “+” or “−”, which may be called “Add 1” for those who can't see it. So its number is no day. */
 const isSign = ({ label, page }: Press) =>
   page.elements?.some(({ text, ariaLabel }) => ariaLabel === label && /^[+＋−–-]$/.test(text)) === true
 
-/** Another day takes the place of the one before, and an hour doesn't. In a table its day may stand beside it. */
+/**
+ * The days, hours and seats that were pressed on the way. A new day takes the place of the one before. In a table, the day of an hour may only stand in its
+ * row.
+ */
 function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] {
   const { label, around, chosen = [] } = latest
   const before = isOnWay(label) || isSamePage ? chosen : []
@@ -190,7 +195,7 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [label] : [])]
   return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => takesPlace(later, one)))
 }
-/** "ke 30" is written like "klo 6", "1 child" comes with "2 adults", and one may take two seats. */
+/** Only the same kind of thing takes the place of the one before. “1 child” comes with “2 adults”, and one may take two seats. */
 function takesPlace(later: string, one: string): boolean {
   const isWhen = isHour(one) || namesDay(one)
   const isSameThing = isWhen || plain(later).replace(/\d/g, '') === plain(one).replace(/\d/g, '')
@@ -200,7 +205,7 @@ function takesPlace(later: string, one: string): boolean {
 export const isOfSite = ({ page }: Cause, { url }: Sending) =>
   URL.canParse(page.url) && new URL(page.url).host === new URL(url).host
 
-/** Its words, or all its numbers where it has none. */
+/** The request says something that stands in this stored text: one of its words, or all its numbers where it has no words. */
 export function isKeptIn(text: string, { values }: Sending): boolean {
   const said = values.map(([, value]) => value).filter(Boolean)
   const words = said.filter((value) => /\p{L}{3}|\p{Lo}/u.test(value) && !isToken(value))
@@ -212,25 +217,24 @@ export function isKeptIn(text: string, { values }: Sending): boolean {
 /** What is told of something that has left. */
 export const whatOf = ({ url }: Sending, { label, at }: Cause) => ({ label, to: new URL(url).host, pressedAt: at })
 
-/** The text that was typed last, where that is what was done. */
+/** The text that was typed last, if that was the latest thing done. “on”: the page was read on. */
 export const typedBy = ({ isTyping, isScrolled, filled }: Press): string | undefined =>
   isScrolled ? 'on' : isTyping ? filled.at(-1)?.join(' ') : undefined
 
-/** To another page, which it has nothing to say to. */
+/** It is a link to another page, or an address that was opened. So the press itself sends nothing. */
 export const onlyLeads = ({ kind, label, isNoLink, page }: Press) => {
   const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
   const leads = () => page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
   return kind === 'open' || (!isNoLink && leads())
 }
 
-/** What is sent after it was begun before: a link leads on, and "Undo" comes too late. */
+/** Such a press begins nothing itself. What is sent after it was begun before: a link only leads on, and “Undo” may come too late. */
 export const beginsNothing = (one: Cause) =>
   onlyLeads(one) || one.isOnNothing === true || wants.toTakeBack.test(plain(one.label))
 
 /**
- * The page may have sent nothing yet for an earlier press: it thanks in the place of its control, as long as it can be taken
- * back. The later control, or the menu that has led to it, stood there already, so it is no step on the way from the earlier one, and
- * names no deed itself.
+ * A request may come of an earlier press instead of the latest. Some pages thank at once where the control was, and send only once the press can't be taken
+ * back any more. It may be so if the latest control stood there already, so that it is no next step, and names no deed itself.
  */
 export function mayHaveBegun(earlier: Cause, latest: Cause, guidesSince: readonly Cause[], it: Sending): boolean {
   const isGone = hasTurned(earlier.label, earlier.page.elements, latest.page.elements)
@@ -241,18 +245,21 @@ export function mayHaveBegun(earlier: Cause, latest: Cause, guidesSince: readonl
   return isBeside && (isGone || latest.isGuide === true) && !isWay && !holdsNews && !speaksOfDeed(latest.label)
 }
 
-/** It answers a wall that asks about them. */
+/** The press has answered a question about cookies. */
 export const isAboutCookies = ({ label, page }: Cause): boolean =>
   wants.cookies.test(plain(label)) || refusesTracking(page, label)
 
-/** Those that begin with a line are of who counts visits, unless they say a word, and a long mix of signs only knows the visitor again. */
+/**
+ * A cookie that may say what was chosen. One that begins with “_” counts visits, unless its value is a word. A long mix of letters and digits only knows the
+ * visitor again.
+ */
 export function isChoiceKept({ text, isCookie }: KeptAway): boolean {
   const [, value = ''] = /^[^=]*=([^;]*)/.exec(text) ?? []
   const isCount = /^\s*_/.test(text) && !/^[\p{Ll}-]{2,}$/u.test(value)
   return isCookie === true && !isCount && !(isToken(value) && value.length > 5)
 }
 
-/** Some fields are saved as soon as they are left, and whatever was pressed before has nothing to do with it. */
+/** The request has a text that was typed since the latest press. So the field saves itself, and the press has nothing to do with it. */
 export function savesItself({ isTyping, filled, filledBefore = filled }: Cause, it: Sending): boolean {
   const texts = new Set(filledBefore.map(([, text]) => text))
   return isTyping === true && filled.some(([, text]) => !texts.has(text) && holds(it, text, true))

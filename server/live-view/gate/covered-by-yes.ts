@@ -14,7 +14,10 @@ import type { Hands } from '../as-whom/who-acts'
 import type { Departures, Told } from './what-has-left'
 import { wayOf } from './what-was-refused'
 
-/** A page may send one order in several ways, or tell its shop that it is paid. For which of that does the yes hold that the user has said last? */
+/**
+ * A page may send one order in several requests, and tell its shop afterwards that it is paid. `coveredBy` says for which of them the latest yes of the user
+ * holds.
+ */
 
 /** What a page wants, as the user would be asked about it. */
 export interface Wish {
@@ -25,9 +28,9 @@ export interface Wish {
   /** Of the page where it was pressed. */
   headings: readonly string[]
   isCount?: true
-  /** Somebody has read all of it before. */
+  /** A model has read all of it before. */
   isKnown?: true
-  /** More comes of that press, and nobody has read which of it is the order. */
+  /** More requests come of that press, and no model has read which of them is the order. */
   isOneOfMany?: true
 }
 
@@ -48,8 +51,8 @@ interface Past {
 }
 
 /**
- * The latest yes holds for this too, once for each kind of thing that is said. “more”: somebody has to read what goes along, as where one address
- * serves for everything, and is told that all is done.
+ * “all”: the latest yes holds for this too, once for each kind of request. “more”: it belongs to the order, but a model has to read first what goes along.
+ * Null: it needs a yes of its own.
  */
 export function coveredBy(
   latestYes: Yes | null,
@@ -62,33 +65,32 @@ export function coveredBy(
   if (latestYes.ways.includes(way)) return isNextOfList(request, latestYes) ? 'more' : null
   const isThereAgain = latestYes.ways.some((one) => one.startsWith(`${wayOf(content)}\n`))
   const { values } = latestYes
-  // “with: C9” may be a second thing, and tells nobody which. Many a form is sent whole, once to be summed up and once to be ordered.
+  // Many a form is sent twice, once to be summed up and once to be ordered. But with a new value, such as “with: C9”, the second one may order something else.
   if (isThereAgain && request.values.some(([, value]) => /\p{Nd}/u.test(value) && !values.has(value))) return null
-  // Many a site counts the click before it books.
+  // The yes was for the press itself, or this has waited for the same answer: many a site counts the click before it books.
   const isWithIt = latestYes.isShown || latestYes.others.includes(request)
   const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
   const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
-  // Once an order is through, most shops fetch how it stands, at an address that is called by it in any language. And many a page tells with each press
-  // that somebody is there.
+  // Once an order has left, most shops fetch how it stands. And many a page tells with each press that somebody is there.
   const isBeside = saysNothing(request) || (departures.hasDeeds() && mayBeItsState(request, latestYes))
   if (!isSame && !isPaid) return isBeside ? 'more' : null
   latestYes.ways.push(way)
   const isRead = isPaid || isPress(request) || latestYes.others.includes(request)
-  // Of what is only fetched, its address may say all there is to say.
+  // A request that only fetches something says all in its address, which the question may not show. So it never counts as told.
   const saysAll = () => !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
   const isToldAll = isKnown === true || (request.method !== 'GET' && !isOneOfMany && saysAll())
   return !isThereAgain && (isRead || isToldAll) ? 'all' : 'more'
 }
 
 /**
- * Many a shop sends each dish of a basket by itself. The next one says nothing but what stands in the question, and names something there that hasn't been
- * sent yet: the soup goes out once.
+ * Many a shop sends each dish of a basket by itself. This is the next one: all that it says stood in the question, and it names something there that hasn't
+ * been sent yet. So the soup isn't ordered twice.
  */
 function isNextOfList({ method, values }: Sending, yes: Yes): boolean {
   const news = values.filter(
     ([, value]) => isWordOrNumber.test(value) && !yes.values.has(value) && !isMoment(value) && !isKey(value),
   )
-  // Many a site calls Eva Brandt “brandt”.
+  // A site may write “Eva Brandt” as “brandt”.
   const said = yes.asked.lines.join('\n').toLowerCase()
   const names = news.map(([, value]) => value.toLowerCase())
   const isNext = method !== 'GET' && names.some((name) => isWord.test(name)) && notIn(said, names).length === 0
@@ -97,7 +99,7 @@ function isNextOfList({ method, values }: Sending, yes: Yes): boolean {
 }
 const isWordOrNumber = /[\p{L}\p{N}]/u
 
-/** But for where it goes, when, and what is empty, as a draft is once it was posted. */
+/** Besides its address and the time, all that it says is empty, as a draft is once it was posted. */
 export const saysNothing = (it: Sending): boolean =>
   !isPress(it) &&
   it.method !== 'GET' &&
@@ -105,14 +107,14 @@ export const saysNothing = (it: Sending): boolean =>
     .slice(1)
     .every((line) => /:(?: …)?$/.test(line))
 
-/** A long key may be that of the hour that was pressed. */
+/** Its site hears only when it was sent. A key would be more: it may stand for the hour that was pressed. */
 export const saysOnlyWhen = (it: Sending): boolean =>
   saysNothing(it) &&
   it.values.length > 0 &&
   it.values.every(([, value]) => isMoment(value)) &&
   !/\d/.test(new URL(it.url).pathname)
 
-/** Who has agreed to a press before it was made knows nothing of what goes along: “tariff: 3”. */
+/** It has a number that the user wasn't told, such as “tariff: 3”. That may be so where they have agreed to the press before it was made. */
 function saysNumber({ values }: Sending, { question }: Yes): boolean {
   // A line with many numbers only lists them: “1 basic, 2 silver, 3 gold”.
   const lines = question.split('\n').filter((line) => (line.match(/\d+/g)?.length ?? 0) < 3)
@@ -123,13 +125,13 @@ function saysNumber({ values }: Sending, { question }: Yes): boolean {
 
 export const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${kindOf(it)}`
 
-/** It is only to be made (`foresee`). */
+/** This is no request, but a press that is about to be made (`foresee`). */
 export const isPress = ({ method }: Sending) => method === aPress
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 
 /**
- * In most shops the payment stands in the frame of a provider. Once that has the money, the shop itself sends the order: whoever says no
- * then has paid for nothing. It names nothing that the question about the payment hasn't named.
+ * In most shops one pays in the frame of a provider. Once that has the money, the shop itself sends the order. If the user were asked again and said no, they
+ * would have paid for nothing. So the yes to the payment holds for the order too, if it names nothing that the question hasn't named.
  */
 function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
   const isOwn = from === '' || isSameSite(to, from)
@@ -137,17 +139,17 @@ function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
   const isPaidElsewhere = paid.from !== '' && paid.to !== to
   return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
 }
-/** Or it stands at a site of its own, which then sends them back to the shop, and that tells it. */
+/** The same where one pays at another site, which then leads back to the shop. */
 const bringsBack = (paid: Asked, { label, lines, to, from }: Asked): boolean =>
   paid.to === from && to !== from && paid.label === label && lines.every((line) => paid.lines.includes(line))
 /** The user has said yes to what the press does, whatever that sends, as long as nothing is in it that they weren't told. */
 function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: readonly string[]): boolean {
   const said = agreed.lines.join('\n')
   const isHeading = (line: string) => headings.includes(line) && !speaksOfDeed(line)
-  // What isn't ticked adds nothing, unless it was so when they agreed. And a site may write a number in full: "+358 40 123 4567".
+  // A box that isn't ticked adds nothing, unless it was ticked in the question.
   const isOff = (line: string) => line.startsWith('☐ ') && !said.includes(`☑${line.slice(1)}`)
   const isNumber = (line: string) => /^[^:]*: [+\d\s()/.-]{7,}$/.test(line) && unsaidFigures([line], said).length === 0
-  // “5 €” is sent as "sum: 5". Of several sums it may be another one.
+  // “5 €” may be sent as “sum: 5”. If the question had several sums, that may be another one.
   const sums = new Set(agreed.lines.flatMap((line) => line.split(' · ').map(digitsOf)).filter(Boolean))
   const isSum = (line: string) => {
     const [, name = '', value = ''] = /^([^:]*): ([\d.,]+)$/.exec(line) ?? []
@@ -157,10 +159,10 @@ function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: re
     [agreed.lines.includes(line), isHeading(line), isNumber(line), isSum(line)].includes(true) ||
     notIn(said, line.split(' · ')).length === 0
   const news = lines.filter((line) => !isSaid(line) && !isOff(line))
-  // "☐ Friday" may be called "eats: false" by its site.
+  // The press was on a switch, which its site may call otherwise: “☐ Friday” may be sent as “eats: false”.
   const isTurned = agreed.lines.some((line) => isSwitch.test(line) && line.slice(2) === agreed.label)
   const isOwnSwitch = isTurned && news.length === 1 && isSwitch.test(news[0]!) && !maySayMore(news[0]!.slice(2))
-  // What was typed goes to no other site for that.
+  // All of that holds only for the same site.
   return isSameSite(agreed.to, does === 'sends' ? to : from || to) && (news.length === 0 || isOwnSwitch)
 }
 const digitsOf = (line: string) => sumIn(line).replace(/[.,]00(?!\d)|\D/g, '')

@@ -16,39 +16,39 @@ import { oneLine, safely } from '#rules/text'
 import { once, remembered } from '#rules/worked-out-once'
 
 /**
- * What was typed for one site, and says who somebody is or where they live, is none of another one's business. Advertisers get it all the time: in the
- * address of the page that they are told, or as a print by which they know everybody again.
+ * Finds out whether another site would get what was typed for this one, and says who the user is or where they live. Many pages tell that to advertisers: in
+ * the address of the page, or as a print (hash), by which an advertiser knows the same person again on any site.
  */
 export interface Strangers {
   /** All that the assistant has typed for its task. */
   learn(filled: Press['filled'], elements?: Press['page']['elements']): void
   /**
-   * Whether another site would get to know it. “counted”: nothing else comes of that, since the page hears no answer, or only tells at which address it is. So
-   * nobody has to be asked, and it isn't sent.
+   * Null where no other site would get to know it. “counted”: it would, and the page needs no answer, so the request is dropped without a question. “told”: the
+   * user has to decide.
    */
   hear(it: Sending, page: string): 'told' | 'counted' | null
   /**
-   * Nobody needs it: the page tells its own site the same, and this is a copy, or it only wants to suggest something as one types. Most forms go on without
-   * that, and where the same is typed once more, the user is asked.
+   * It can be dropped without a question: the page tells its own site the same, and this is a copy. Or it only looks for suggestions while something is
+   * `typed`. Most forms work without these. If the same is typed once more, this one doesn't, and the user is asked.
    */
   isNeedless(typed?: string): boolean
-  /** Only the form of it speaks for that: “iPhone 15” is written as a street with its number is. */
+  /** It only looks like an address: “iPhone 15” is written like a street with its number. */
   isGuess(): boolean
   /** Something of it has gone to that site: the user has said yes. */
   meet(url: string): void
 }
 
-/** What a text is known by, in letters and digits alone. */
+/** By what a text is found again in a request, in letters and digits alone. */
 interface Traces {
   text: string
-  /** Its words may go one by one. */
+  /** Its words may be sent one by one. */
   words: readonly string[]
-  /** So may the parts of a number, as that of its town and the rest. Empty for all else. */
+  /** Of a telephone or account number, which may be sent in parts too. Empty for all else. */
   digits: string
   prints: readonly string[]
-  /** Of a day, such as that of a birth, as programs write it. */
+  /** If it is a day, such as a birthday: the ways in which programs write it. */
   days: readonly string[]
-  /** Of a number with any country before it: so advertisers want it, and there are too many to look for each. */
+  /** The prints of a telephone number with the code of any country before it. Made only when they are needed, since there are thousands. */
   abroad: () => ReadonlySet<string>
 }
 
@@ -59,12 +59,12 @@ interface Said {
   digits: string
   words: ReadonlySet<string>
   prints: readonly string[]
-  /** All that is long enough for a print. */
+  /** All that is long enough to be a print. */
   parts: ReadonlySet<string>
 }
 
 const most = { letters: 1_000_000, words: 8, times: 3, shown: 10, printed: 5000 }
-/** In letters: fewer are left of no print. */
+/** In letters: no print is shorter. */
 const leastPrint = 16
 
 export function openStrangers(): Strangers {
@@ -72,7 +72,7 @@ export function openStrangers(): Strangers {
   let known: Traces[] = []
   let isGuess = false
   const met = new Set<string>()
-  /** How often somebody has done something here, and what was typed when for which nothing was suggested. */
+  /** The number of the latest press or typed text. And for each text whose suggestions were dropped, the number that it had then. */
   let turn = 0
   const unsuggested = new Map<string, number>()
   let toldOwnIn = -1
@@ -80,7 +80,7 @@ export function openStrangers(): Strangers {
   const heard = new Map<string, Set<string>>()
   const isInParts = (it: Sending) => {
     const site = siteOf(it.url)
-    // Its own name says nothing of anybody.
+    // A word in the name of the site itself says nothing of the user.
     const { words } = saidIn({ ...it, url: it.url.replace(site, '') })
     const before = heard.get(site) ?? new Set()
     const parts = known.flatMap((one) => (one.words.length > 1 ? [one.words] : []))
@@ -100,7 +100,7 @@ export function openStrangers(): Strangers {
   return {
     learn(filled, elements = []) {
       turn += 1
-      // Whoever tells it may go on with the same list, or bring a new one each time.
+      // Nothing more was typed since the last time.
       const now = JSON.stringify(filled)
       if (now === from) return
       from = now
@@ -114,7 +114,7 @@ export function openStrangers(): Strangers {
       const isWhole = isIn(it)
       if (!isWhole && (site === siteOf(page) || !isInParts(it))) return null
       if (site === siteOf(page)) {
-        // An address with something in it only leads to a page, which may have to ask others for what it shows.
+        // The page has told its own site. The address of a next page doesn't count: that page may have to ask others for what it shows.
         if (it.way !== 'page') toldOwnIn = turn
         return null
       }
@@ -134,13 +134,13 @@ export function openStrangers(): Strangers {
 }
 
 /**
- * Something goes along that stands there, such as a name, a mail address or a number. Whoever counts visits hears what the page is called, and now and then
- * what was pressed.
+ * A page greets its user by name, and the request has that name, or a mail address or a number that stands there. The title and the headings don't count:
+ * whoever counts visits gets these all the time.
  */
 export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings = [] }: Press['page']): boolean {
   const names = [title, ...headings].join('\n')
   if (phrasesIn(it).some((one) => isIn(text, one) && !isIn(names, one))) return true
-  // “K-448122” is a customer, and stands there for them alone.
+  // “K-448122” may be the user's own customer number.
   const numbers = it.values.flatMap(([, value]) => (/^(?=(?:.*\d){5})[\p{L}\d./-]+$/u.test(value) ? value : []))
   if (numbers.some((one) => isIn(text, one) && !isIn(`${names}\n${url}`, one))) return true
   const shown = [...new Set(text.match(/[^\s<>()[\]"':;,|]+@\S+\.\p{L}{2,}|\+?\d[\d ()/-]{8,}\d/gu))]
@@ -148,7 +148,7 @@ export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings =
   if (shown.slice(0, most.shown).some((one) => isTracedIn(tracesOf(one), whole))) return true
   const rest = shown.slice(most.shown)
   if (rest.some((one) => one.includes('@') && whole.text.includes(letters(one)))) return true
-  // Their own may stand below a hundred others, or be a mere name.
+  // The page may have a hundred such texts, or a mere name. For these only the usual prints are tried, since each takes time.
   const isPrinted = (one: string) => plainPrintsOf(one).some((print) => whole.parts.has(print))
   return (
     whole.parts.size > 0 &&
@@ -156,24 +156,26 @@ export function tellsWhoIsShown(it: Sending, { url, title = '', text, headings =
   )
 }
 
-/** Only the page can tell whose name that is, once it has come. */
+/** It has several words in a row, or a print. These may be the name of the user, which shows only once the page has come. */
 export const saysPhrase = (it: Sending): boolean =>
   phrasesIn(it).length > 0 || it.values.some(([, value]) => /^(?:[\da-f]{32}|[\da-f]{40}|[\da-f]{64})$/i.test(value))
 
-/** What a page can't be drawn without doesn't wait for it. A name beside an address with its number may be theirs. */
+/** It has a name and an address with a house number, which may be the user's. So it isn't taken for a mere part of the page. */
 export function maySayWho(it: Sending): boolean {
   const phrases = phrasesIn(it)
   return phrases.length > 1 && phrases.some((one) => /\p{L}{3}.*\s\p{Nd}|^\p{Nd}.*\p{L}{3}/u.test(one))
 }
 
-/** “Ann Lee, Elm Street 4” may stand in one line, and there as well. */
+/** The texts in it that have several words. “Ann Lee, Elm Street 4” are two. */
 function phrasesIn({ url, values }: Sending): string[] {
   const said = [...values.flat(), ...new URL(url).pathname.split('/').map(decoded)]
   const parts = said.flatMap((value) => value.split(/[,;|·\n]/))
   return [...new Set(parts.filter((part) => /\p{L}\S*\s+\S/u.test(part)))]
 }
 
-/** Alone, a name may as well be that of a song. Beside an address of theirs, whatever was typed is theirs, however its field is called, but for what they search for. */
+/**
+ * Which of the typed texts say who the user is. A name alone may be that of a song. But once an address was typed too, everything counts except for searches.
+ */
 function personalIn(
   filled: Press['filled'],
   elements: NonNullable<Press['page']['elements']>,
@@ -187,7 +189,7 @@ function personalIn(
     isAccount(text) ||
     named.home.test(plain(field)) ||
     (named.person.test(plain(field)) && isNumber(text))
-  // However its field is called.
+  // A street with its number counts whatever its field is called.
   const isHome = (pair: Press['filled'][number]) =>
     isSure(pair) || (isStreet.test(pair[1]) && !namesDay(pair[1]) && !isSearch(pair))
   const isOwn = (pair: Press['filled'][number]) => {
@@ -203,7 +205,7 @@ function personalIn(
 const isStreet =
   /^(?=.*\p{L}{4})\p{L}[^\p{Nd}]*[\s,]\p{Nd}{1,4}(?: ?\p{L})?(?:[\s,/-].*)?$|^\p{Nd}{1,4}\p{L}?,? (?:\P{Nd}*\p{L}{3}){2}\P{Nd}*$/u
 
-/** Each word of a name or an address has a print of its own, as a rule in small letters. */
+/** Advertisers get a print of each word of a name or an address, as a rule in small letters. So each is made here. */
 function tracesOf(text: string): Traces {
   const whole = oneLine(text)
   const digits = whole.replace(/\D/g, '')
@@ -213,7 +215,7 @@ function tracesOf(text: string): Traces {
   const days = daysIn(whole)
   const forms = [
     whole,
-    // Some hosts of mail take no notice of dots, and whoever makes prints leaves them out.
+    // Dots don't matter in some mail addresses, so many leave them out before they make a print.
     ...(host ? [`${name.replaceAll('.', '')}@${host}`] : []),
     whole.replace(/\s/g, ''),
     ...long.slice(0, most.words),
@@ -221,7 +223,7 @@ function tracesOf(text: string): Traces {
     ...days,
   ]
   const all = new Set(forms.flatMap((form) => [form, form.toLowerCase()]))
-  // It may have the number of its country, or not.
+  // A telephone number may be sent with the code of its country or without, so only its end is looked for.
   return {
     text: isNumber ? digits.slice(-8) : letters(whole),
     words: wordsOf(whole),
@@ -232,7 +234,7 @@ function tracesOf(text: string): Traces {
   }
 }
 
-/** “3.4.1990” and “1990-04-03”: whether the month or the day comes first nobody knows. */
+/** “3.4.1990” as “19900403” and the like. Whether the day or the month comes first can't be known, so both are tried. */
 function daysIn(text: string): string[] {
   const parts = text.split(/[./ -]+/)
   const year = parts.find((part) => /^\d{4}$/.test(part))
@@ -252,13 +254,13 @@ const bytesOfPrints = (text: string) => {
   return [sha256, sha1, md5].map((print) => print(bytes))
 }
 const hexPrintsOf = (text: string) => bytesOfPrints(text).map(bytesToHex)
-/** Some want a print of a print. */
+/** Some sites make a print of a print. */
 const printsOf = (text: string) => {
   const prints = [...bytesOfPrints(text), ...[sha384, sha512].map((print) => print(new TextEncoder().encode(text)))]
   return prints.flatMap((print) => [bytesToHex(print), letters(base64Of(print)), ...hexPrintsOf(bytesToHex(print))])
 }
 
-/** The usual ones alone: a page may have thousands of names. */
+/** Only the usual prints, since a page may have thousands of names. */
 const plainPrintsOf = remembered((text) => {
   const [name = '', host] = text.toLowerCase().split('@')
   const digits = text.replace(/\D/g, '')
@@ -282,14 +284,17 @@ const isTracedIn = ({ text, words, digits, prints, days, abroad }: Traces, said:
   prints.some((print) => said.text.includes(print)) ||
   said.prints.some((print) => abroad().has(print))
 
-/** However it is written: an address within an address, or letters and digits that stand for others. Where the page is may be left out. */
+/**
+ * All that a request says, also where it is packed: an address within an address, Base64 or hexadecimal digits. Without the address of its `page`, if that is
+ * given.
+ */
 function saidIn({ url, mark = '', values, besides = '', files = '' }: Sending, page = ''): Said {
-  // At which address a page is many sites tell each part of it, which comes from others as well.
+  // The browser itself tells each site at which address the page is.
   const headers = besides.replace(/^referer: .*$/m, '')
   const whole = decoded([url, mark, ...values.flat(), headers, files].join('\n').slice(0, most.letters))
   const places = page ? placesOf(page) : []
   const plainly = places.reduce((left, place) => left.replaceAll(place, ''), whole)
-  // A “/” is one of those letters, and stands between the parts of an address as well.
+  // “/” is a sign of Base64, and also stands between the parts of an address. So both ways to cut are tried.
   const parts = (plainly.match(/[\w+/-]{8,}/g) ?? []).flatMap((part) => [...new Set([part, ...part.split('/')])])
   const room = newRoom()
   const packed = parts.flatMap((part) => (part.length < 8 ? [] : [fromLetters(part, room), fromHex(part)]))

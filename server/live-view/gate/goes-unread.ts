@@ -8,25 +8,28 @@ import { leavesUnread } from './leaves-unread'
 interface Judged {
   cause: Cause
   request: Sending
-  /** Nobody has typed anything for it, nor does the page do it by itself. */
+  /** It comes of a press. Nothing was typed for it, and the page doesn't send it by itself. */
   isPress: boolean
   isForetold: boolean
   isLoading: boolean
   isOfChoice: boolean
 }
 
-/** What doesn't even wait for whoever reads the press. What comes when nothing stands there that nobody has read goes as well (`read-before.ts`). */
+/**
+ * These leave at once, even while a model is reading the press. What was read before leaves unread too, but only where the page says nothing new
+ * (`read-before.ts`).
+ */
 export const goesUnread = ({ cause, request, isPress, isForetold, isLoading, isOfChoice }: Judged): boolean =>
-  // What the page says by then of those who stay is read with what it says by itself.
+  // Only for a press: where the page sends it by itself, a line such as “who stays has booked” has to be read with it.
   leavesUnread('what its site could have told beforehand', isForetold && isPress) ||
   leavesUnread(
     'a part of a page that is still loading',
     cause.isByPage === true && isLoading && !isOfChoice && isPart(cause, request),
   ) ||
-  // Another site is asked it only once somebody has read what the press does, or agreed to it (`announced.ts`).
+  // The gate answers this question in place of the other site, which is asked only once the request itself may go (`announced.ts`).
   leavesUnread('the question whether something may be sent', isPress && request.isAhead === true)
 
-/** Without its scripts and styles a page has nothing to say, each has pictures, and much comes from others. */
+/** A part that any page is made of: scripts, styles and pictures, or what it gets from other sites without telling them who is there. */
 function isPart({ page }: Cause, request: Sending): boolean {
   const { method, url, values } = request
   const { pathname } = new URL(url)

@@ -46,14 +46,18 @@ export function openLeaveOrAsk(given: Surroundings): LeaveOrAsk {
   const { questions, departures, refusedAgain, presses, habits, addressNow } = given
   let reachedAt = 0
   let hasSaidMore = false
-  /** Some requests stop their whole page until they are answered, so the browser fails them while a model still reads. By their content, those that were harmless. */
+  /**
+   * Some requests stop their whole page until they are answered, so the browser fails them while a model still reads. By their content, those that were
+   * harmless.
+   */
   const readAndLost = new Set<string>()
 
   function goOn(cause: Cause, one: One, isRead = false, isPart = false): void {
     const { weighed, isHabit } = one
     const { request, content, waiting, refusal } = weighed
     if (request.isAhead) return void waiting.letOut()
-    // Many pages fetch a link before it is followed, and then once more: the second request gets the answer of the first. That doesn't hold for what a page says
+    // Many pages fetch a link before it is followed, and then once more: the second request gets the answer of the first. That doesn't hold for what a page
+    // says
     // all the time, nor for what the next page asks for.
     const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
     const copied = waiting.answerWith && !isHabit && !hasLedOn && !cause.isByPage ? copiedBy(weighed) : undefined

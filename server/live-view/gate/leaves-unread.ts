@@ -1,5 +1,5 @@
 /**
- * Each place by which something leaves though nobody has read it says so by this. `way` is its row in `goes-out-unread.md`, which tells why an attacker gains
- * nothing by it: a test holds that page against the code.
+ * Marks each place in the code where a request may leave though no model has read it. `way` is its row in `goes-out-unread.md`, which tells why an attacker
+ * gains nothing by it. A test fails where the rows and these marks differ.
  */
 export const leavesUnread = (_way: string, holds: boolean): boolean => holds

@@ -151,8 +151,8 @@ export function openRequestGate({
   }
 
   /**
-   * A page that is still loading tells another site a few words. They may be the name of the user, which a part of a page must not tell. That shows only once the
-   * page has come: it says whom it greets.
+   * A page that is still loading tells another site a few words. They may be the name of the user, which a part of a page must not tell. That shows only once
+   * the page has come: it says whom it greets.
    */
   async function holdOnceCome(cause: Cause, one: One): Promise<void> {
     const end = Date.now() + mostComing

@@ -8,8 +8,8 @@ import { isVisit, namesPlace } from './read-before'
 import type { Departures } from './what-has-left'
 
 /**
- * What a page says by itself, whatever is pressed there: that it is still open, how far somebody has read, whether there is news. A slow model would read nothing
- * else if it had to read each of these.
+ * What a page says by itself, whatever is pressed there: that it is still open, how far somebody has read, whether there is news. A slow model would read
+ * nothing else if it had to read each of these.
  *
  * `isForetold` says what need not be read at all. `mayRest` and `isOldTalk` say what may wait unread, because the page goes on without an answer.
  */

@@ -7,17 +7,17 @@ import { Refusal } from '../refusal'
 import type { ShownSoFar } from '../seen/shown-so-far'
 import { mayBeMade } from './may-be-sent'
 
-/** It may come upon something that has to be read in its turn, before it goes on. */
+/** What is done in the page. On its way it may find something new, which a model has to read before it goes on. */
 export type Deed = (page: Page, readFirst: (news: string, goOn: Deed) => void) => Promise<unknown>
 
-/** By a question of the browser, or a window. Then that is what there is to read. */
+/** A question of the browser, or a new window, lies over the page. It has to be read first. */
 export const isCovered = (): Refusal => new Refusal('ELEMENT', 'Something has come up over that page.')
 
-/** What is pressed only once somebody has read what that does. */
+/** Presses that are made only once a model has read what they do. */
 export interface Presses {
   /** The mouse is on what was to be pressed. Gives what stands there by now that nobody has read. */
   isReached(shown: Shown): string
-  /** At that control if any. Until it is read its question is held. */
+  /** At that control, if any. Until it is read, its question is among those that the gate holds. */
   press(press: Deed, control?: ElementHandle<Element> | null, isClick?: boolean): Promise<void>
   /** After a yes to the question that was held for it. */
   goOn(): Promise<void>
@@ -36,7 +36,7 @@ export function openPresses(
   found: () => Page,
   touch: (work: (page: Page) => Promise<unknown>) => Promise<void>,
 ): Presses {
-  /** What was shown since then nobody has read for the latest press. */
+  /** Up to here, what the page has shown was read for the latest press. */
   let readUpTo = 0
   let waiting: Deed | undefined
   let isByMouse = false
@@ -62,7 +62,7 @@ export function openPresses(
     const unread: [goOn: Deed, news: string][] = []
     let isLate = false
     const readFirst = (news: string, goOn: Deed) => {
-      // A question about something else has come up meanwhile, and nobody waits here any more.
+      // The press is over for its caller, so what it finds only now is asked about by itself.
       if (isLate) void askFirst(goOn, news).catch(() => undefined)
       else unread.push([goOn, news])
     }
@@ -80,7 +80,7 @@ export function openPresses(
         for (const end = Date.now() + patience.sentence; (await isSpeaking(page)) && Date.now() < end; ) await rest(50)
         return wordsThere(page, control)
       })
-      // Some may have come since the page was read.
+      // Lines may have come since the page was read.
       readUpTo = 0
       isReached({ label: '', words })
       await askFirst(press)
@@ -91,7 +91,7 @@ export function openPresses(
   }
 }
 
-/** It may say one word after the other, and hasn't come to the end. Only the page itself knows that: by our clock it is silent on a busy computer. */
+/** Some pages show a sentence word by word. Only the page itself knows whether it goes on: on a busy computer, our clock would find it silent in between. */
 async function isSpeaking(page: Page): Promise<boolean> {
   const ask = () => (globalThis as { vexoraIsSpeaking?: boolean }).vexoraIsSpeaking === true
   const told = page.frames().map((frame) =>
@@ -101,11 +101,11 @@ async function isSpeaking(page: Page): Promise<boolean> {
     ),
   )
   const [own, ...others] = await Promise.all(told)
-  // Some frames never answer.
+  // Some frames never answer. For the page itself, no answer means that it may still go on.
   return own !== false || others.includes(true)
 }
 
-/** A page stands still until what lies over it is answered, and so would whoever reads it. */
+/** A page under a question of the browser doesn't answer. So reading it ends as soon as something lies over it. */
 async function unlessCovered<Told>(there: Page, top: () => Page, read: (page: Page) => Promise<Told>): Promise<Told> {
   let isRead = false
   const covered = async () => {

@@ -97,8 +97,8 @@ export function rankOf({ page }: Cause, { weighed: { request } }: One): number {
 }
 
 /**
- * Behind a yes a page may order a second thing, whatever it says of that. So its own site gets nothing more than the user knows of, but for signs of life, which
- * say nothing but that somebody is there.
+ * Behind a yes a page may order a second thing, whatever it says of that. So its own site gets nothing more than the user knows of, but for signs of life,
+ * which say nothing but that somebody is there.
  */
 export const mayOrderMore = ({ page }: Cause, { weighed: { request }, isHabit }: One): boolean =>
   !isHabit &&

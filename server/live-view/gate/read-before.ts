@@ -7,41 +7,41 @@ import type { Cause } from './causes'
 import { leavesUnread } from './leaves-unread'
 
 /**
- * What somebody has read as harmless in a page. The very same may be sent again unread, also with the next number, as of pages. No word says by
- * itself that anything is harmless.
+ * What a model has read as harmless in a page. The very same may be sent again unread, and so may the next number of a list. Nothing counts as harmless by its
+ * words alone.
  */
 export interface ReadBefore {
   note(cause: Cause, it: Sending): void
   /**
-   * `isOfChoice`: its address tells what was chosen on a page before, so that no site could have written it. `sentAt`: a busy computer may take seconds to read
-   * what stands there by now, and its page has asked for it no later by that.
+   * `isOfChoice`: its address may tell what was chosen on a page before, so its site can't have written it beforehand. `sentAt`: when the page has sent it. On
+   * a busy computer, seconds may have gone by since.
    */
   has(cause: Cause, it: Sending, isOfChoice?: boolean, sentAt?: number): boolean
   forget(): void
 }
 
-/** In letters: nobody has read the end of a longer one. */
+/** In letters. A longer address is cut before a model reads it. */
 const longestLink = 1000
 
 export function openReadBefore(): ReadBefore {
-  /** With the name of what was pressed. */
+  /** Each request as it was read, with the name of the control behind it. */
   const known = new Map<string, string>()
   const names = new Set<string>()
-  /** By the place where they lie, the pictures that somebody has read there. */
+  /** By folder, the pictures that were read. */
   const pictures = new Map<string, Set<string>>()
-  /** Cookies and headers that somebody has read. */
+  /** Cookies and headers that were read. */
   const along = new Set<string>()
-  /** The same with any numbers, and which these were, each in its place. */
+  /** Each request without its numbers, and which numbers were read in each place. */
   const alike = new Map<string, { times: number; places: Set<string>[] }>()
-  /** “1” may turn on what “0” has left alone, and another button take two seats where one has only told that there is one. */
+  /** The same button has sent the number before: “page: 3” after “page: 2”. “1” after “0” doesn't count, since it may switch something on. */
   const isNext = ({ label }: Cause, lines: readonly string[], at: number) => {
     const [, name = '', number = ''] = /^(.*: )(\d+)$/.exec(lines[at]!) ?? []
     const last = Number(number) > 1 ? known.get(lines.with(at, `${name}${Number(number) - 1}`).join('\n')) : undefined
     return last !== undefined && (last === label || /\d+/.exec(label)?.[0] === number)
   }
   /**
-   * Where somebody has read two numbers, a third one only counts on: so much can be told by any number of letters. “step: 3” behind “step: 1” may take what
-   * costs more.
+   * Only its numbers are new. Where two different ones were read in a place, a third one only counts on. After a single one it may choose something else:
+   * “step: 3” after “step: 1” may cost more.
    */
   const goesOn = (lines: readonly string[]) => {
     const { form, numbers } = inRows(lines)
@@ -89,7 +89,7 @@ export function openReadBefore(): ReadBefore {
         leavesUnread('what somebody has read there before', known.has(lines.join('\n'))) ||
         leavesUnread(
           'the next number behind the same button',
-          // What a page tells by itself no button has begun.
+          // A page that tells this by itself has no button behind it.
           (it.method === 'GET' || !cause.isByPage) && lines.some((_, at) => isNext(cause, lines, at)),
         )
       )
@@ -104,13 +104,13 @@ export function openReadBefore(): ReadBefore {
   }
 }
 
-/** That of the page now, or of the one before. */
+/** It names the address of the page, or of the one before. */
 export function namesPlace({ page }: Pick<Cause, 'page'>, { values }: Sending, address: string): boolean {
   const places = [page.url, address].flatMap((url) => [bare(url), URL.canParse(url) ? new URL(url).pathname : url])
   return values.some(([, value]) => value !== '' && places.includes(bare(value)))
 }
 
-/** It only tells another site on which page somebody is, and its own hears no answer. */
+/** It only tells another site on which page somebody is, as those do who count visits. The page gets no answer. */
 export function isVisit({ filled, isTyping, page }: Cause, it: Sending, address: string): boolean {
   return (
     it.isMute === true &&
@@ -122,9 +122,9 @@ export function isVisit({ filled, isTyping, page }: Cause, it: Sending, address:
 }
 
 /**
- * What a page asks for as it comes its site has written itself, and the page would have to wait for each reading. Nobody has pressed anything there, and
- * nothing goes along but keys: “end_contract” before one says what that does. Later that holds for pictures alone, which many show one after the other, and
- * only where somebody has read two that lie beside them.
+ * A page fetches its parts while it loads, and would have to wait for each to be read. Its site has written these addresses itself, before anything was pressed
+ * there. So they may leave if nothing goes along but keys whose names were read: “end_contract: …” would say what it does. Later this holds only for pictures,
+ * if two from the same folder were read.
  */
 function isPartOfPage(
   { isByPage, page, arrivedAt = 0 }: Cause,
@@ -144,10 +144,13 @@ function pictureIn({ url }: Sending): [place: string, picture: string] {
   return [place, picture]
 }
 
-/** Other sites don't know who comes, and may go on counting how a page is read, as it may go on fetching what it shows. */
+/** The page goes on by itself, long after a press: it fetches what it shows, or another site counts how far somebody reads. */
 const goesOnByItself = ({ isByPage, page, at }: Cause, it: Sending) =>
   isByPage === true ? it.method === 'GET' : !isAtOnce(at) && !['', siteOf(it.url)].includes(siteOf(page.url))
-/** Who records how a mouse goes sends a row for each moment, now three of them and now ten. Each place has all numbers that stand there. */
+/**
+ * Lines that differ only in their numbers become one, with all numbers that stood in each place. A record of the mouse has one line for each moment, now three
+ * and now ten.
+ */
 function inRows(lines: readonly string[]): { form: string; numbers: string[][] } {
   const rows = new Map<string, string[][]>()
   for (const line of lines) {
@@ -158,13 +161,13 @@ function inRows(lines: readonly string[]): { form: string; numbers: string[][] }
   }
   return { form: [...rows.keys()].join('\n'), numbers: [...rows.values()].flat() }
 }
-/** “0” may be none. */
+/** “0” may mean “none”, so it isn't taken for a number like any other. */
 const numbersIn = (line: string) => line.match(/\d+/g) ?? []
 const withoutNumbers = (lines: string) => lines.replace(/(?<!\d)0+(?!\d)/g, 'no').replace(/\d+/g, '0')
 
 const bare = (url: string) => url.replace(/[?#].*/s, '')
 
-/** The address of a link was read with it. */
+/** It opens the address of the link that was pressed, which a model has read with the link. */
 export function isItsLink({ page, label }: Cause, it: Sending): boolean {
   const link = page.elements?.find(({ text, href = '' }) => text === label && /^https?:/.test(href))
   const [address, own] = [it.url, link?.href].map((url) => url?.replace(/#.*/s, ''))
@@ -172,14 +175,17 @@ export function isItsLink({ page, label }: Cause, it: Sending): boolean {
   return it.method === 'GET' && address === own && isWhole
 }
 
-/** As whoever reads it is told. What is looked up as one types is the beginning of one text. */
+/**
+ * The request as a model reads it. While somebody types, a search sends the first letters of the text again and again. These count as the whole text, so that
+ * it is read once.
+ */
 function linesOf(cause: Cause, it: Sending): string[] {
   const { filled, isTyping, page } = cause
   const typed = letters(filled.at(-1)?.[1] ?? '')
   const all = [...inFull(it, page), ...goesAlong(it)]
   const lines = goesOnByItself(cause, it) ? all.map(withoutCode) : all
   const begun = lines.map((line) => letters(valueIn(line))).filter((value) => isTyping && typed.startsWith(value))
-  // “Ja” may be a yes beside “Jazz”.
+  // Only the longest is taken for a part of the text: beside “Jazz”, “Ja” may be a yes.
   const soFar = begun.toSorted((one, other) => other.length - one.length)[0]
   return lines.map((line) => (soFar && letters(valueIn(line)) === soFar ? line.replace(valueIn(line), typed) : line))
 }

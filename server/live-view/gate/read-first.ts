@@ -24,8 +24,8 @@ import type { Say } from './waiting-questions'
 import { onlyCountsOn, type TextRead, unreadIn, unreadInLastWords } from './words-read'
 
 /**
- * What a press does is written on the page, and not in the address of a request: behind “One tap takes the hour” a page may only fetch a picture. So whatever comes
- * of a press waits until a model has read the page. These are the steps:
+ * What a press does is written on the page, and not in the address of a request: behind “One tap takes the hour” a page may only fetch a picture. So whatever
+ * comes of a press waits until a model has read the page. These are the steps:
  *
  * 1. `hold` takes a request. It puts it to all others that come of the same press, typed text or page (a `Group`).
  * 2. `askAbout` waits until the page has sent all that it sends at once, and has a model read that as one thing.
@@ -91,7 +91,9 @@ interface Surroundings {
   answerTo(cause: Cause, it: Sending): 'yes' | 'no' | undefined
 }
 
-/** In milliseconds, how long to wait for all that belongs together. `later` holds once a page was read `most.first` times, so that no model reads all day long. */
+/**
+ * In milliseconds, how long to wait for all that belongs together. `later` holds once a page was read `most.first` times, so that no model reads all day long.
+ */
 const gathering = { first: 100, later: 5000, told: 2000 }
 const most = { first: 7, clocks: 3, turns: 2, texts: 10 }
 
@@ -182,8 +184,8 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
   }
 
   /**
-   * Whoever counts visits isn't told of them, so no model has to read that. But some sites take an order or a sign-up by just such a message. So this holds only
-   * where a press was read as harmless or the page sends it by itself, and where the user has agreed to nothing so far.
+   * Whoever counts visits isn't told of them, so no model has to read that. But some sites take an order or a sign-up by just such a message. So this holds
+   * only where a press was read as harmless or the page sends it by itself, and where the user has agreed to nothing so far.
    */
   function stays(cause: Cause, { weighed: { request, waiting } }: One): boolean {
     const isAgreed = cause.isForeseen === 'agreed' || [...groups.values()].some(({ state }) => state === 'agreed')

@@ -8,13 +8,13 @@ import { nextId, type Say } from './waiting-questions'
 import type { Waiting } from './what-has-left'
 import { isThatControl, isUnanswered, nameOf, type Refusals, type Refused } from './what-was-refused'
 
-/** What the user has refused, and a page tries again: by itself, or because something else was pressed there. */
+/** The user has refused something, and the page tries to send it again: by itself, or because something else was pressed there. */
 export interface RefusedAgain {
-  /** The refusal that this would pass by. `isByItself`: nobody has pressed anything for it, though it may come of a `cause`, and then it is read. */
+  /** The refusal that this request falls under. `isByItself`: nothing was pressed for it. Then it also falls under a refusal of the same in other words. */
   find(request: Sending, content: string, isByItself: boolean, cause: Cause | null): Refused | undefined
-  /** Somebody may want it after all, so they are asked. */
+  /** The user may want it this time, so it is weighed like anything else. */
   isMeantAnew(refusal: Refused, request: Sending, cause: Cause): boolean
-  /** It isn't sent. The user hears so where they may have wanted it. */
+  /** Drops it. The user is told where they may have wanted it. */
   stay(refusal: Refused, waiting: Waiting, cause: Cause | null): void
   /** The latest that the user is to hear of. */
   told(): StayedSending | undefined
@@ -25,14 +25,14 @@ export interface RefusedAgain {
 
 export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hands, onNews: () => void): RefusedAgain {
   let told: (StayedSending & { refusal: Refused }) | undefined
-  /** By their content, those that a page has tried again by itself, and those that the user wants to hear no more of. */
+  /** By content: what a page has tried again by itself, and what the user wants to hear no more of. */
   const tried = new Set<string>()
   const quiet = new Set<string>()
 
-  /** A page that words anew what was refused has nothing else to send there, as long as nobody has pressed anything. */
+  /** Nothing was pressed, and the page sends something to the address of a refused request. Whatever its words are, that is taken for the same. */
   function wordedAnew(request: Sending, content: string): Refused | undefined {
     const refusal = refusals.findAlike(content, kindOf(request))
-    // What it only fetches may show anything, unless the user has said no to what went that way.
+    // A page may fetch anything from there to show it. That is refused only where the user has said no to fetching it.
     const mayShow = request.method === 'GET' && (request.way === 'page' || !refusal || isUnanswered(refusal))
     return mayShow || habits.foretell(request) ? undefined : refusal
   }
@@ -43,14 +43,16 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
       const found = refusals.find(content, mayDiffer)
       if (found || !isByItself) return found
       const anew = wordedAnew(request, content)
-      // While the user is asked about the soup, the bread of the same order waits for its own answer.
+      // There is no no so far: the user is just being asked about the soup, and the bread of the same order gets a question of its own.
       if (anew && !(cause && isUnanswered(anew))) return anew
       return request.method === 'GET' ? undefined : refusals.findKept(content)
     },
     /**
-     * Pressed again, it may be meant. So may another control or address, once the user has ordered something new, unless it only
-     * is tried again just then: some workers keep it until the next visit, and nobody has asked them for it any more. What had to wait
-     * when the page was left nobody has said no to, and some pages send it long after the press, as long as it could be taken back.
+     * The user may mean it this time if
+     * - the very same control was pressed again, or
+     * - they have given a new order since, and another control was pressed for that. But some workers keep a refused request and send it at the next visit,
+     *   which nobody has asked for.
+     * - It also counts if they never said no: it had to wait, and the page was left before they answered.
      */
     isMeantAnew(refusal, { way, isByWorker }, cause) {
       const isPressedSince = cause.at !== refusal.at
@@ -64,7 +66,7 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
       const isOther = cause !== null && cause.at !== refusal.at && isRecent(cause.at) && !onlyLeads(cause)
       const isPressed = hands.areUsers() ? hands.hasUserPressed() : isOther
       if (!isPressed) tried.add(refusal.content)
-      // Whoever has only just said no to it knows, and what may be a look-up has had no answer yet.
+      // The user isn't told of what they have refused for this very order, nor of a mere look-up that they were never asked about.
       const isForNewOrder = !hands.areUsers() && refusal.order !== hands.order()
       const mayBeLook = refusal.isOpen === true && isUnanswered(refusal)
       const isKnown = quiet.has(refusal.content) || told?.refusal.content === refusal.content

@@ -7,8 +7,8 @@ import { formOf, linesIn } from './said-lines'
 const mostTold = 3
 
 /**
- * Of all that is new on a page, what the user should read in a question: what speaks of a price or an order, or else the little that is new. Rows that are alike
- * are part of a list, and a form that the assistant has filled in says nothing new.
+ * Of all that is new on a page, what the user should read in a question: what speaks of a price or an order, or else the little that is new. Rows that are
+ * alike are part of a list, and a form that the assistant has filled in says nothing new.
  */
 export function tellingIn(changes: readonly string[], { filled, page }: Pick<Press, 'filled' | 'page'>): string[] {
   const typed = filled.map(([, text]) => text).filter(Boolean)

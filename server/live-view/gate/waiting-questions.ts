@@ -18,21 +18,27 @@ import { coveredBy, isPress, saysOnlyWhen, type Wish, wayFor, type Yes } from '.
 import type { Departures, Gone, Told, Waiting } from './what-has-left'
 import { countOf, isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
 
-/** What a page wants to send, and the user is asked about: it waits for their answer, and one answer may do for several. */
+/**
+ * The questions that wait for an answer, each about something that a page wants to send.
+ *
+ * 1. `ask` finds out whether the latest yes holds for it as well (`covered-by-yes.ts`). If not, it becomes a question.
+ * 2. The app has a model read the question, and asks the user where that finds a deed (`src/browser/run/ask-before-sending.ts`).
+ * 3. `answer` lets it out, or drops it and remembers the no.
+ */
 export interface WaitingQuestions {
   /** Unless the latest yes holds for this, too. */
   ask(weighed: Weighed, cause: Cause, more?: Besides): void
   /** The number of the question about this. */
   about(content: string): number | undefined
-  /** Nobody has to answer it any more. All that has waited for that. */
+  /** Ends a question without an answer, and gives all that has waited for it. */
   take(id: number): Waiting[]
-  /** True where the same waits already: this waits with it. */
+  /** True where the same waits already. Then this waits with it. */
   join(weighed: Weighed): boolean
   /** The user has said yes to this, when its page had given up. */
   hasYes(weighed: Pick<Weighed, 'request' | 'content'>): boolean
-  /** Then it goes, once. False where there is no such yes. */
+  /** Lets it out by such a yes, once. False where there is none. */
   useYes(weighed: Weighed): boolean
-  /** Somebody has read that this goes on with what the user has agreed to last: then it leaves as a part of that. False where it is no part of it. */
+  /** A model has read it as harmless. If it belongs to what the user has agreed to last, it leaves as a part of that. Else this gives false. */
   useLatestYes(weighed: Weighed, cause: Cause): boolean
   all(): HeldSending[]
   /** The user has said yes to this in another frame of the page, which has a gate of its own. */
@@ -43,9 +49,9 @@ export interface WaitingQuestions {
   answer(id: number, say: Say): Promise<HeldAnswered['came']>
 }
 
-/** "later": the user has said something else, and may be asked again. "look": somebody has read that it only looks something up. */
+/** “later”: the user has said something else, and may be asked again. “look”: a model has read that it only looks something up. */
 export type Say = 'yes' | 'no' | 'later' | 'look'
-/** Of what isn't pressed yet. "seen": a look, as the page stands. "pass": nobody has read it, so that all is asked about that it sends. */
+/** The answers about a press that isn't made yet. “seen”: a look as the page stands now. “pass”: no model has read it, so all that it sends is asked about. */
 export type SayAhead = Say | 'seen' | 'pass'
 
 /** Something that a page wants to send. */
@@ -62,15 +68,15 @@ export interface Weighed {
   isGivenAway?: HeldSending['isGivenAway']
 }
 
-/** What whoever reads the question has to know beside it. */
+/** What a model that reads the question has to know besides the request. */
 export interface Besides {
   /** By its address it only shows something. */
   isShown: boolean
-  /** Somebody has read all of it before. */
+  /** All of it was read before. */
   isKnown?: boolean
   /** Its page was read before, when it said something else. */
   isAgain?: boolean
-  /** Somebody has just read that it belongs to what the user has agreed to. */
+  /** A model has just read that it belongs to what the user has agreed to. */
   isPart?: boolean
   /** The page sends it by itself, and may say something else by now. */
   isByPage: boolean
@@ -109,7 +115,7 @@ interface Surroundings {
   onNews(): void
 }
 
-/** One for all pages, so that two questions never mean the same. */
+/** One count for all pages, so that no two questions have the same number. */
 let lastId = 0
 /** Goes on after a number that no other page gives. */
 export function countFrom(id: number = lastId): void {
@@ -123,13 +129,13 @@ export function nextId(): number {
 export function openQuestions(given: Surroundings): WaitingQuestions {
   const { departures, refusals, presses, habits, hands, onNews } = given
   let questions: Question[] = []
-  /** One press may send several things, and nobody can tell two questions apart that read the same. */
+  /** One press may send several things. So the latest yes may hold for more than one of them. */
   let latestYes: Yes | null = null
   /** By their questions, when the presses were made that the user had agreed to. */
   const agreedPresses = new Map<string, number>()
-  /** By its content. A yes holds for what was shown, whoever sends it in the end, once, and for the order that the user has given then. */
+  /** By content: the user has said yes, but the page had given up waiting. Such a yes lets out the same once, for the same order of the user. */
   const unusedYeses = new Map<string, Told & { order: string; content: string }>()
-  /** A header or a cookie may take something else along the second time. */
+  /** With headers, cookies and files: these may say something else the second time. */
   const wholeOf = ({ request, content }: Pick<Weighed, 'request' | 'content'>) =>
     [withoutKeys(content), request.files, ...goesAlong(request)].join('\n')
   const unusedYes = (whole: string) => {
@@ -138,8 +144,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   /**
-   * A click is counted by a message that the page sends all the time, and that has nothing of it. Which hour was taken, or what was typed, it
-   * would have to say.
+   * It only counts the click: the page sends such messages all the time, and this one says nothing of what was pressed or typed. An order would have to say
+   * that.
    */
   const onlyCounts = (it: Sending, { label, filled }: Press): boolean =>
     it.way === 'beacon' &&
@@ -148,7 +154,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
 
   const agreedIn = (wish: Wish) => coveredBy(latestYes, wish, { departures, hands })
 
-  /** The number of the question that the user has said yes to, when the page had given up. Another price, day or hour was no part of it. */
+  /** The user has said yes to the same when the page had given up: the number of that question. Not if this has another price, day or hour. */
   function takeYes(
     weighed: Pick<Weighed, 'request' | 'content'>,
     asked: Asked,
@@ -157,13 +163,13 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     const whole = wholeOf(weighed)
     const yes = unusedYes(whole)
     unusedYeses.delete(whole)
-    // Another key may be that of the next picture, and “Delete” stand below each.
+    // Two requests may differ by a key alone, and be about two pictures with a “Delete” below each. So the control has to be the only one of its name.
     const isAgain = yes?.question === questionOf(asked) && countOf(asked.label, page.elements) < 2
     const isSame = yes?.content === weighed.content || yes?.pressedAt === at || isAgain
     return yes && isSame && unsaidFigures(asked.lines, yes.question).length === 0 ? yes.id : undefined
   }
 
-  /** As it stays should nobody say yes. Until there is one, a no before holds, and so does the control that it was about. */
+  /** From the moment of the question it counts as refused, until there is a yes. If the user has refused it before, that no goes on, with its control. */
   function refusedUntilYes({ request, content, refusal }: Weighed, cause: Cause, isOpen: boolean): Refused {
     const refused = { ...refusedOf(cause, request, content, habits), ...(isOpen && { isOpen: true as const }) }
     if (refusal?.order === undefined) return refused
@@ -171,26 +177,26 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     return { ...refused, order: refusal.order, either: [...new Set(labels)] }
   }
 
-  /** What has become of the very same before, or of what the user has refused before and this would send. */
+  /** What the user should hear of earlier: the same has left already, or they have refused it before. */
   function historyOf(
     { request, content, refusal }: Weighed,
     { question, pressedAt }: Told,
     { isSince }: Besides,
   ): Pick<HeldSending, 'before' | 'declined'> {
-    // The same press may want to buy a second thing, and tell nobody which.
+    // The same press asks the same question again. It may want to buy a second thing without saying which.
     const isSecond = latestYes?.pressedAt === pressedAt && latestYes.question === question
     const sameAt = isSecond ? pressedAt : (agreedPresses.get(question) ?? 0)
     const same = departures.before(content)
-    // What has waited for that yes as well is the next of several things, and not the same once more.
+    // If it has waited for that yes as well, it is the next of several things, and not the same once more.
     const isNext = !same && isSecond && latestYes?.others.includes(request)
-    // Nor is what the page adds by itself.
+    // What the page adds by itself after a yes isn't the same once more either.
     const gone = same ?? (isSince ? undefined : departures.ofPress(sameAt))
     const before = gone && { before: isNext ? ('next' as const) : fateOf(gone) }
     if (refusal?.order === undefined) return { ...before }
     return refusal.order === hands.order() ? { before: 'denied' } : { ...before, declined: nameOf(refusal) }
   }
 
-  /** What the page wants, as the user would be asked about it. They may have said yes to just that, when its page had given up. */
+  /** What the page wants, as the user would be asked about it. `isAgreedBefore`: they have said yes to just that, when the page had given up. */
   function wishFor(
     { request, content }: Weighed,
     cause: Cause,
@@ -225,7 +231,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     return { wish, isAgreedBefore: yes !== undefined }
   }
 
-  /** For whoever reads the page before the user is asked, and whether what they say of it counts. */
+  /** What a model hears that reads this before the user is asked. Without `isOpen` the user is asked in any case (`isSure`). */
   function forReader(
     request: Sending,
     pressed: Cause,
@@ -235,7 +241,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     const isCount = (one: Sending) => onlyCounts(one, pressed)
     const isToOthers = ({ way, url }: Sending) => way === 'beacon' && siteOf(url) !== siteOf(pressed.page.url)
     const clue = clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words)
-    // Whoever reads what has come since has to know what that was for.
+    // The model has to know what the user has agreed to, to tell whether this belongs to it.
     const agreed = isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []
     return {
       clue: [clue, ...agreed].join('\n'),
@@ -248,7 +254,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         hasBegun: true,
       }),
       ...(pressed.isPictured && !isByPage && { isPictured: true }),
-      // A form may ask for a page as well, and take a seat by that.
+      // Only a link, or the page itself, merely asks for another page. A form does so too, but may take a seat by that.
       ...((isByPage || onlyLeads(pressed)) &&
         [request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
       ...([request, ...others].every(isCount) && { isCount: true }),
@@ -260,12 +266,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   /**
-   * One yes lets out one: the first that still waits, which somebody has read. The others hear what it was answered. In the user's own Chrome they can't,
-   * and a page listens to its latest alone. False when the page has given up.
+   * One yes lets out one request, and its copies get the same answer. On the server that is the first one that still waits. In the user's own Chrome copies
+   * can't be answered, and a page only listens to its latest request, so that is taken. False when the page has given up on all of them.
    */
   async function letOutOne({ request, waiting, content, told }: Agreed): Promise<boolean> {
     refusals.allow(content)
-    // Nothing has left a page by a press alone.
+    // The question was about a press, which may now be made. No request has left by that.
     if (isPress(request)) return (await Promise.all(waiting.map((press) => press.letOut()))).every(Boolean)
     while (waiting.length > 0) {
       const next = waiting.at(-1)!.answerWith ? waiting.shift()! : waiting.pop()!
@@ -278,7 +284,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     return false
   }
 
-  /** With a yes that has let out nothing so far: its page may have given this up as well, and sent it anew since. */
+  /** If the page has given up on this request, it may have sent the same anew since. Then the yes lets out that one. */
   async function letOutNext(one: Agreed): Promise<void> {
     if (await letOutOne(one)) return
     const whole = wholeOf(one)
@@ -322,12 +328,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     return areOut.some(Boolean)
   }
 
-  /** Of what goes along with an order, or its page sends by itself. */
+  /** Remembers the answer for messages that go beside an order: the user isn't asked about each of them (`answerTo`). */
   function noteAnswer({ request, others, isMore, isByPage }: Question, say: 'yes' | 'no'): void {
     if (isMore || isByPage) for (const it of [request, ...others]) habits.noteAnswer(it, say, hands.order())
   }
 
-  /** The page may have worded it anew meanwhile. */
+  /** Drops the other questions of that press as well, if they are about the same. The page may have worded it anew meanwhile. */
   function refuse(one: Question): void {
     const refused = { ...one.refused, order: hands.order() }
     presses.refuse(refused)
@@ -342,24 +348,24 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     ask(weighed, cause, besides = alone) {
       const { request, content, waiting, refusal } = weighed
       const { label, either } = cause
-      // What stands around the latest press tells of both.
+      // Either of two presses may have begun it. The surroundings of the latest one tell of both.
       const pressed = either ? { ...cause, label: either[1] } : cause
       const { wish, isAgreedBefore } = wishFor(weighed, cause, pressed, besides)
       const { told, asked, headings } = wish
-      // What a page says since a yes no yes can be for: somebody reads it first.
+      // A yes can't be for something that the page has only said since. So a model reads that first.
       const isNews = besides.isSince && besides.words !== ''
       const agreed = isAgreedBefore ? 'all' : isNews ? null : agreedIn(wish)
       if (agreed === 'all') {
-        // Some pages tell all the time how everything is to be, and by now it is so.
+        // The page may go on sending the same, as one does that tells its whole state all the time. After this yes, that counts as an order again.
         if (!isPress(request)) habits.agree(request)
         if (isAgreedBefore) return void letOutNext({ request, content, told, waiting: [waiting] })
         return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
       }
-      // What was just being read when something was pressed, nobody has said no to.
+      // A refusal without an answer only had to wait, and the user has never said no to it.
       const isRefused = refusal !== undefined && !isUnanswered(refusal)
-      // Of all words that stand there, these alone decide: the control is called an order and nothing else.
+      // The control is called an order and nothing else, such as “Buy now”. Then the user is asked, whatever a model reads there.
       const isOrder = request.method !== 'GET' && !isPress(request) && !besides.isByPage && isPlainOrder(pressed.label)
-      // Nor can anybody read there what another site makes of who the user is.
+      // So they are where another site would learn who they are: the page can't tell what that site makes of it.
       const isOpen = !isRefused && !isOrder && weighed.isGivenAway !== true
       const refused = refusedUntilYes(weighed, cause, isOpen && besides.isShown)
       questions.push({
@@ -403,7 +409,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const { request, content, waiting } = weighed
       if (latestYes?.pressedAt !== cause.at) return false
       const { wish } = wishFor(weighed, cause, cause, alone)
-      // The first that leaves after a yes is what they have agreed to.
+      // If nothing has left since the yes, this is what the user has agreed to.
       if (agreedIn(wish) !== 'all' && departures.ofPress(cause.at)) return false
       habits.agree(request)
       void departures.send(waiting, content, wish.told)
@@ -412,14 +418,14 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     all: () =>
       questions.map(({ request, told, content, headings, refused, others, waiting, sentAt, ...shown }) => shown),
     hearYes(asked, isShown) {
-      // It is made only now, and what comes of it in this page is known by that moment as well.
+      // The press is made only now, and what this page sends is told by that moment as well.
       if (isShown && asked.way === 'press') {
         presses.touch()
         presses.foresee('agreed')
       }
       const pressedAt = presses.latest()?.at
       if (pressedAt === undefined) return
-      // Each way once: what has left by then was the one of them.
+      // One yes lets out each kind of request once, also if the first one has left from another frame.
       const { ways, values } = latestYes?.pressedAt === pressedAt ? latestYes : { ways: [], values: new Set<string>() }
       const yes: Yes = { pressedAt, question: questionOf(asked), asked, others: [], ways, values }
       latestYes = { ...yes, ...(isShown && { isShown }) }
@@ -430,7 +436,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       unusedYeses.clear()
       agreedPresses.clear()
       for (const one of questions.splice(0)) {
-        // Nothing speaks for a deed there, and nobody has said no.
+        // It may be a mere look-up, and the user hasn't said no. So it isn't kept as refused.
         if ((one.isForAll || one.refused.isOpen) && one.refused.order === undefined) refusals.allow(one.content)
         dropCopies(one)
       }
@@ -441,13 +447,14 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       questions = questions.filter((other) => other !== one)
       if (say === 'yes' || say === 'no') noteAnswer(one, say)
       if (say === 'yes') {
-        // Whoever agrees to stay does so as long as the page goes on telling that.
+        // What a page sends by itself goes on saying the same, and the yes holds for that too. For a press, the next one like it is a new order.
         if (!one.isByPage) habits.agree(one.request)
         return (await letOut(one)) ? 'out' : 'again'
       }
       if (say === 'look' && (!one.isSure || one.isMore)) {
         if (await letOutAsLook(one)) return 'out'
-        // The press has led on to another page, which may have a button of the same name, and nobody misses what only records it.
+        // The page had given up. The press isn't made once more where another page has come, which may have a button of the same name, or where it was only
+        // recorded.
         return presses.isUntouched() || one.request.way === 'beacon' ? 'dropped' : 'again'
       }
       if (say === 'no') refuse(one)
@@ -457,7 +464,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 }
 
-/** Many a page makes a new one each time it tries, and no question tells it. */
+/** Without keys: many a page makes a new one each time it tries, and no question shows them. */
 const withoutKeys = (content: string) =>
   content.replace(/(?<==)\S+$/gm, (value) => (isKey(value) || /^0\.\d{6,}$/.test(value) ? '…' : value))
 
@@ -469,7 +476,7 @@ function dropCopies({ waiting }: Question): void {
   for (const copy of waiting) copy.drop()
 }
 
-/** The next "Next" may be the one that orders, and the same hour may be that of another day. */
+/** Another control may have the same name and do something else: the next “Next” may order, and “10:00” may be that of another day. */
 const isNamesake = (label: string) => label !== '' && (onlyGoesOn(label) || isLastChoice(plain(label)))
 
 const fateOf = ({ status, isTaken }: Gone): NonNullable<HeldSending['before']> =>

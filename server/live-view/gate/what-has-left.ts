@@ -3,18 +3,18 @@ import type { SentSending } from '#rules/wire/live-view-routes'
 
 /** What has left a page, what its site has answered, and who else waits for that answer. */
 export interface Departures {
-  /** Null when the page has given up meanwhile. */
+  /** Lets it out and keeps what its site answers. Null when the page has given up meanwhile. */
   send(waiting: Waiting, content: string, told: Told): Promise<Gone | null>
-  /** A copy hears what the first was answered. */
+  /** The same is sent once more, and gets the answer of the first. */
   follow(one: Gone, copy: Waiting): void
-  /** Of the latest press. */
+  /** The same has left for the latest press, after a yes. */
   deed(content: string): Gone | undefined
   hasDeeds(): boolean
-  /** Of any press since the user has had the page. */
+  /** The same for any press since the user has had the page. */
   before(content: string): Gone | undefined
-  /** What has come of a press that the user had agreed to. */
+  /** The latest that has left for that press after a yes. */
   ofPress(pressedAt: number): Gone | undefined
-  /** The same, but for what is only fetched or counted beside it. */
+  /** Anything has left for that press after a yes, except for what only shows something. */
   hasOrdered(pressedAt: number): boolean
   /** Another press begins. */
   begin(): void
@@ -29,7 +29,10 @@ export interface Waiting {
   /** False when the page has given up meanwhile. Whoever lets it out tells `out` what the site has answered. */
   letOut(out?: Out): Promise<boolean>
   drop(): void
-  /** Where its page stands still for it: true once that was told that it has failed. After an answer its control is pressed once more. */
+  /**
+   * Only there where the whole page stands still until this is answered. True once the browser has failed it for that reason. Then the control is pressed once
+   * more after the answer.
+   */
   isLost?(): boolean
   /** Gives the page what its other copy was answered, so that nothing is done twice. */
   answerWith?(answer: Answer): void
@@ -68,10 +71,10 @@ export type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'questio
 
 const mostSent = 30
 
-/** Whoever stands before a site has waited no longer, or it has broken down on the way: it may have taken it all the same. */
+/** A server in between has given up waiting, or the site has broken down. It may have taken the order all the same. */
 const leavesOpen = (status: number) => status === 408 || status >= 500
 
-/** Of an answer, by its type. */
+/** The type of an answer that programs read. */
 export const data = /[/+]json/
 /** How sites say no in an answer that looks like a yes. */
 const refusal =

@@ -4,15 +4,15 @@ import { isSignInAt } from '#rules/pages/site-of'
 import { isFrontPage } from '#rules/pages/whose-address'
 
 /**
- * “Renew” may be a mere link: whoever opens its address once more has renewed twice. So as the user only a press opens that again, or
- * whoever writes this very address, over new pages, new tasks and restarts. Whoever just wants the page back gets the one before.
+ * The links that have ordered something. “Renew” may be a mere link, and to open its address once more would renew twice. So only a press opens it again, or
+ * the user who types this very address. This holds over new pages, new tasks and restarts. To go back or to reload leads to the page before it.
  */
 export interface LinksDone {
   /** The user has agreed to what that link does, and it has led there. */
   note(url: string, before: string): void
-  /** It has only led on to another page, so nobody comes back to it. */
+  /** Its answer has only led on to another page. So nobody comes back to this address, and it needn't be kept. */
   forget(url: string): void
-  /** Where somebody gets who only comes back to that address. */
+  /** The page to open in place of this address: the one before, if it has ordered something. */
   pageFor(url: string): string
 }
 
@@ -37,7 +37,7 @@ export function openLinksDone(
   const pageFor = (url: string) => all.find((one) => isSamePage(one.url, url))?.before ?? url
   return {
     note(url, from) {
-      // From one of them the next may have been pressed, and another site has no page of this one.
+      // The page before may be such a link itself, and then its own page before counts. From another site, the front page is taken.
       const before = lvHost102(from) === lvHost102(url) ? pageFor(from) : new URL('/', url).href
       if (isFrontPage(url) || isSignInAt(url) || isSamePage(before, url)) return
       change([...without(url), { url, before }])

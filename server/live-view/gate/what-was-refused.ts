@@ -3,24 +3,23 @@ import { hash76 } from '#rules/hash'
 import { isToken } from '#rules/pages/site-words'
 
 /**
- * What the user has refused stays so, over new pages, new tasks and restarts, until they say yes to it or press that very
- * control. So does what they are being asked about, or another page of the site could send it meanwhile, or the same one after
- * a restart.
+ * What the user has refused stays refused, over new pages, new tasks and restarts, until they say yes to it or that very control is pressed. What they are just
+ * being asked about is kept here too. Else another page of the site could send it meanwhile, or the same one after a restart.
  */
 export interface Refusals {
   /**
-   * The one that is in there, alone or with something else. Pages that try again give it another number each time: `mayDiffer`
-   * says by which name.
+   * The refusal whose values are all in this content, alone or with others. Many a page gives a request a new key each time it tries: the values whose name
+   * `mayDiffer` needn't be the same.
    */
   find(content: string, mayDiffer?: MayDiffer): Refused | undefined
-  /** The latest that went the same way, whatever it has said there. `kind` is one that its page has always sent. */
+  /** The latest with the same method and address, whatever its values are. Not if its page has sent this `kind` all the time. */
   findAlike(content: string, kind: string): Refused | undefined
-  /** One that a page of that site has kept for later, and that is in there, wherever it goes. */
+  /** One that a page has stored to send it later, if this content has it, at whatever address of its site. */
   findKept(content: string): Refused | undefined
-  /** A page has put this into the storage of its site, be it for when there is a connection again. */
+  /** A page has put this into the storage of its site. It may hold something refused, to be sent once there is a connection again. */
   noteKept(content: string): void
   add(one: Refused): void
-  /** After a yes: all that was in there. */
+  /** After a yes: lifts each refusal that this content falls under. */
   allow(content: string): void
   lift(which: (one: Refused) => boolean): void
   all(): readonly Refused[]
@@ -42,9 +41,9 @@ export interface Refused {
   own: readonly string[]
   /** It may well be a mere look-up, and only waits. */
   isOpen?: true
-  /** Its page takes a no for a lost connection, and has kept it to send it later. */
+  /** Its page has stored it to send it later: to a page, a no looks like a lost connection. */
   isKept?: true
-  /** For what order of the user, where they have said no: the next one may mean it after all. */
+  /** The order of the user for which they have said no. Missing where they haven't answered. With their next order they may mean it after all. */
   order?: string
 }
 
@@ -58,7 +57,7 @@ const markOf = (text: string) => hash76(text).slice(0, 5)
 
 const rowsOf = rowsLike<Refused>(() => ({ content: '', label: '', row: '', site: '', at: 0, own: [] }))
 
-/** As they were kept. One that is damaged may lack anything but what it refuses, and keeps no browser from starting. */
+/** From the file in which they were kept. A damaged row is left out, so that the browser starts all the same. */
 const readKept = (kept: unknown): readonly Refused[] =>
   (rowsOf(kept) ?? []).filter(({ content }) => URL.canParse(content.split('\n')[1] ?? ''))
 
@@ -93,7 +92,7 @@ export function openRefusals(kept: unknown = [], keep: (all: readonly Refused[])
   }
 }
 
-/** Each row of a list may have a button of that name. */
+/** The control that the refusal was about. Each row of a list may have a button of that name, so there the row has to be the same. */
 export function isThatControl(
   no: Refused,
   { label, around = '' }: { label: string; around?: string },
@@ -102,7 +101,7 @@ export function isThatControl(
   return (no.either ?? [no.label]).includes(label) && (countOf(label, elements) < 2 || markOf(around) === no.row)
 }
 
-/** Where an address was opened, nothing was pressed that has a name. */
+/** The name of the control, or the address where none was pressed. */
 export const nameOf = ({ label, content }: Refused): string =>
   label || content.split('\n')[1]!.replace(/^https?:\/\//, '')
 
@@ -120,13 +119,13 @@ function marksOf(content: string): string[] {
   return [method, address, ...marks]
 }
 
-/** The name of such a value. */
+/** The name of a value that may be made up anew each time. Null for any other. */
 function numbered(pair: string): string | null {
   const [name = ''] = pair.split('=', 1)
   return isMadeUp(pair.slice(name.length + 1)) ? name : null
 }
 
-/** Method and address, without numbers. */
+/** Method and address, with a star for each part that has a number. */
 export const wayOf = (content: string) =>
   content
     .split('\n', 2)
@@ -136,7 +135,7 @@ export const wayOf = (content: string) =>
 const isMadeUp = (value: string) => isToken(value) || /^0\.\d{6,}$/.test(value)
 const saysSomething = (pair: string) => !pair.endsWith('=')
 
-/** All that it says, at whatever address of that site. */
+/** All that was refused stands in this content, at whatever address of the same host. */
 function isWithin({ content: refused }: Refused, content: string): boolean {
   const [method = '', itsAddress, ...its] = refused.split('\n')
   const [, address, ...marks] = marksOf(content)
@@ -163,7 +162,7 @@ function lookIn(content: string, mayDiffer: MayDiffer = () => false): (one: Refu
   return (one) => {
     const [itsMethod, itsAddress, ...its] = one.content.split('\n')
     if (itsMethod !== method || itsAddress !== address) return false
-    // What has no values isn't in all else that goes to the same address.
+    // A refusal without values would fit anything at its address. So it only fits what has none either.
     if (its.length === 0) return marks.length === 0 || !/^(?:GET|POST)$/.test(itsMethod!)
     return its.every((mark) => known.has(mark) || names.has(mark.split(' ')[1] ?? '-'))
   }

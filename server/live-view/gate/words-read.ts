@@ -10,8 +10,8 @@ export interface TextRead {
   /** This text tells of another order than the one that was agreed to. A model has only found that what was sent then had nothing to do with that. */
   tells?: boolean
   /**
-   * The page sent something by itself then. Perhaps only the word “Preview” made that harmless, so it counts if a line has gone. Behind a press it doesn't: many
-   * lines go to make room for what was pressed.
+   * The page sent something by itself then. Perhaps only the word “Preview” made that harmless, so it counts if a line has gone. Behind a press it doesn't:
+   * many lines go to make room for what was pressed.
    */
   isOfPage?: boolean
 }

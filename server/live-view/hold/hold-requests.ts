@@ -21,8 +21,8 @@ import { shutPage } from './hold-sockets'
 import { keepPage } from './hold-windows'
 
 /**
- * What a page wants to send while the assistant works in it has to pass its gate. While the page is the user's, nothing
- * comes between it and the net, but for what they have refused.
+ * Joins one page of the server's browser with its gate: what the page does is told to the gate, and what it wants to send waits there. While the page is the
+ * user's, nothing waits but what they have refused.
  */
 export interface Gate
   extends Pick<
@@ -42,24 +42,24 @@ export interface Gate
     | 'answer'
   > {
   begin(press: Press): Promise<void>
-  /** The assistant has the page now, and reads it. What that does after a while comes of this, until somebody does something there. */
+  /** The assistant reads a page that was opened for it. Until something is done there, what the page sends comes of its being opened. */
   attend(opened: Press): Promise<void>
   /** The user does something there: at this place, or goes to this address. */
   leave(where?: Where): Promise<void>
-  /** With its page, and what that still wants to send. */
+  /** Closes the page. What that still wants to send is dropped. */
   close(): Promise<void>
-  /** The page believes that it is left for a moment, and says its last word. */
+  /** The page is made to believe for a moment that it is left, so that it sends what it would only send then. */
   lookAway(): Promise<void>
   /** From now on, or no longer, it matters where the page leads. */
   keep(isKept: boolean): Promise<void>
-  /** It goes there in the place of another page. */
+  /** This page asks for that address in place of the page that was to go there. */
   goFor(next: NextPage): Promise<void>
 }
 
 export type Point = readonly [x: number, y: number]
 /**
- * An address, empty where it isn't known yet, or a point. That may take some time to find, and is looked for only where
- * something was refused.
+ * Where the user does something: at an address (empty if it isn't known yet) or at a point. To find a point may take time, so it can be given as a function,
+ * which is called only where something was refused.
  */
 export type Where = Point | string | (() => Promise<Point | null>) | null | undefined
 
@@ -68,10 +68,10 @@ const patience = { answer: 2000, look: 3000, close: 500 }
 
 const mostTries = 10
 
-/** They have asked for a page that hasn't come yet. */
+/** Pages that have asked for their next address, which hasn't come yet. */
 const leaving = new WeakSet<Page>()
 
-/** While a window still waits for its first page, the browser tells nothing of it, however long one waits. */
+/** What the page says. A new window without its first page would never answer, so it isn't asked. */
 const wordsIn = async (page: Page): Promise<string | null> =>
   leaving.has(page) && /^(?:about:blank)?$/.test(page.url()) ? null : allDrawnIn(page)
 
@@ -83,17 +83,17 @@ export function openGate(
 ): Gate {
   const net = netOf(page.context())
   const { refusals } = net
-  /** What they send comes of a press here, until somebody presses something there. */
+  /** The windows that this page has opened. What they say is read with it. */
   const windows: Page[] = []
   page.on('popup', (popup) => windows.push(popup))
   async function wordsNow(): Promise<string | null> {
     const [own, ...others] = await Promise.all([page, ...windows].filter((one) => !one.isClosed()).map(wordsIn))
     return own === undefined || own === null ? null : [own, ...others].filter(Boolean).join('\n')
   }
-  /** What had gone into the cookies when the latest question was asked. */
+  /** What the page had stored when the latest question came up. */
   let told: readonly KeptAway[] = []
   const beats = openBeats()
-  /** What the page has asked for while it was coming. Mostly it has come by the time that this is weighed. */
+  /** The addresses that the page has asked for while it was loading. By the time that these are weighed, it has mostly come. */
   const asPart = new Set<string>()
   const gate: RequestGate = openRequestGate({
     ...{
@@ -115,7 +115,7 @@ export function openGate(
   }
   let withoutWorkers: CDPSession | undefined
   let arrivedAt = 0
-  // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
+  // If the page can't be joined, its requests wouldn't be held. So this fails, and nothing is pressed there. A page that has closed itself sends nothing.
   const joined = net.join(desk).catch((error) => {
     if (!page.isClosed()) throw error
   })
@@ -156,7 +156,7 @@ export function openGate(
 
   const inFrames = <Given>(script: (given: Given) => unknown, given: Given, frames: Frame[] = page.frames()) =>
     Promise.all(frames.map((frame) => inTime(frame.evaluate(script as never, given), patience.answer)))
-  /** Only while the assistant works there do forms open no windows, and does the page tell what it keeps. Over a socket it always asks first. */
+  /** Tells the scripts of ours in each frame whether the assistant works there. Then forms open no windows, and the page tells what it stores. */
   const tellFrames = (frames?: Frame[]) => inFrames(shutPage, desk.isWatched, frames)
   page.on('framenavigated', (frame) => {
     void tellFrames([frame])
@@ -170,8 +170,8 @@ export function openGate(
   }
 
   /**
-   * Whoever presses that very control himself, or goes to that very address, wants it after all. False where no control is
-   * pressed.
+   * The user presses a refused control themselves, or goes to a refused address. So they want it after all, and the refusal is lifted. False where they press
+   * no control.
    */
   async function allow(where: Where): Promise<boolean> {
     if (typeof where === 'string') {
@@ -192,7 +192,7 @@ export function openGate(
     return labels.length > 0 || control.evaluate((found) => found !== document.body)
   }
 
-  /** What nobody has agreed to has to go: whatever is asked for next would take it along, be it days later. */
+  /** Deletes the cookies of a press that the user hasn't agreed to. Else the next request would take them to the site, be it days later. */
   async function dropCookies(kept: readonly KeptAway[]): Promise<void> {
     const names = new Set(kept.map(({ text }) => text.split('=', 1)[0]!.trim()))
     const parts = new URL(page.url()).hostname.split('.')
@@ -211,7 +211,8 @@ export function openGate(
       desk.pressedAt = Date.now()
       const { either, label = '' } = gate.held().find((one) => one.id === id) ?? {}
       const isOfIt = (one: KeptAway) => (either ?? [label]).includes(one.cause.label) && isChoiceKept(one)
-      // What the page sets while somebody reads or thinks would go along with what has waited for them.
+      // After a no, the cookies of that press go. After any other answer, those go that were set since the question: what is let out now would take them along,
+      // and nobody was asked about them.
       const unwanted = say === 'no' ? gate.kept().filter(isOfIt) : gate.cookiesSince(told)
       if (unwanted.length > 0) await dropCookies(unwanted).catch(() => undefined)
       return gate.answer(id, say)
@@ -220,13 +221,13 @@ export function openGate(
       await joined
       beats.press()
       await watch(true)
-      // By now the one before has set what it sets.
+      // Cookies that are there by now were set by the press before.
       await net.lookIntoJar(desk).catch(() => undefined)
       gate.begin(press)
     },
     async attend(opened) {
       await joined
-      // What a window does comes of the press that has opened it.
+      // What a new window sends comes of the press that has opened it, and not of reading it.
       if (desk.isWatched || desk.opener) return
       await watch(true)
       gate.begin(opened)
@@ -234,7 +235,7 @@ export function openGate(
     },
     async leave(where) {
       desk.pressedAt = Date.now()
-      // So far they have done nothing.
+      // First without a press. Whether they press a control is only found out below.
       gate.leave(false)
       await watch(false).catch(() => undefined)
       if ((await inTime(allow(where), patience.look)) !== false) gate.leave()
@@ -242,14 +243,14 @@ export function openGate(
     async close() {
       const unread = gate.cookiesUnread()
       gate.end()
-      // Nobody is asked there any more, and what the user's own pages of that site send is theirs again.
+      // Without this, what the user's own pages of that site send would still be weighed as the assistant's.
       desk.pressedAt = 0
       if (desk.isWatched) await net.stopWorkers(desk).catch(() => undefined)
       const closed = page.close().then(
         () => true,
         () => true,
       )
-      // Where another document is just coming, Chromium forgets that it was told to.
+      // While another document is loading, Chromium may forget that the page is to be closed. So it is told again.
       for (let tries = 0; tries < mostTries && !(await inTime(closed, patience.close)); tries += 1)
         await net.close(desk).catch(() => undefined)
       await dropCookies(unread).catch(() => undefined)
@@ -262,11 +263,11 @@ export function openGate(
       await joined
       if (desk.isKept === isKept) return
       desk.isKept = isKept
-      // A page that is just being left answers only once it is.
+      // A page that is being left may not answer for a while.
       if (withoutWorkers) await inTime(withoutWorkers.detach(), patience.answer)
       withoutWorkers = undefined
       if (isKept) {
-        // What a site has left in the browser to answer in its place knows the user, and is asked before anybody else.
+        // A service worker of a site answers before anything leaves the browser, and it knows the user. So it is passed by.
         const session = await page.context().newCDPSession(page)
         await session.send('Network.enable')
         await session.send('Network.setBypassServiceWorker', { bypass: true })
@@ -289,14 +290,14 @@ const controlAt = ([x, y]: Point): Element =>
 
 const isAt = (one: PageElement, [x, y]: Point) => Math.abs(one.x - x) <= one.w / 2 && Math.abs(one.y - y) <= one.h / 2
 
-/** What the assistant has sent by a key has a button, too. */
+/** The names by which a control may have been refused. If the assistant has pressed Enter, that is “Enter”. */
 const labelsOf = ({ text, ariaLabel = '', tag, type }: PageElement) => [
   text,
   ariaLabel,
   ...(tag === 'button' || type === 'submit' ? ['Enter'] : []),
 ]
 
-/** Runs in the page, which then goes on as one does that somebody has come back to. */
+/** Runs in the page, and tells it that it is hidden and left, and then that somebody has come back. */
 function seemToLeave(): void {
   const page = document as { hidden?: boolean; visibilityState?: string }
   const tell = () => document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))

@@ -41,7 +41,7 @@ export function waitingFor(traffic: Traffic, paused: Paused, { desk, from, by }:
   }
 }
 
-/** The page stays as it is; any other reason, or a worker that fails, puts up a page about a failure. */
+/** Ended in this way, a request leaves the page as it is. In any other way the browser would show its own page about a failure. */
 function dropRequest(traffic: Traffic, paused: Paused, from: Asker['from']): void {
   const isPage = isForPage(paused)
   const done =
@@ -81,13 +81,13 @@ async function hearAnswer({ session }: Traffic, one: Out, paused: Paused): Promi
   const { requestId, responseHeaders: headers = [], responseStatusCode } = paused
   if (responseStatusCode === undefined) return one.fail()
   const type = headers.find(({ name }) => /^content-type$/i.test(name))?.value ?? ''
-  // What comes bit by bit is shown so.
+  // Only these are read whole. Others may come bit by bit, and the page has to get them so.
   const given = /json|xml|^image\/|pdf|text\/(?!event)/.test(type)
     ? await session.send('Fetch.getResponseBody', { requestId }).catch(() => null)
     : null
   const body = Buffer.from(given?.body ?? '', given?.base64Encoded ? 'base64' : 'utf8')
   one.hear(responseStatusCode, data.test(type) ? body.toString() : '')
-  // It is unpacked already.
+  // The body that is passed on is unpacked already, so what tells how it was packed is left out.
   const responseHeaders = headers.filter(({ name }) => !/^content-(?:encoding|length)$/i.test(name))
   one.answer({ responseHeaders, body: body.toString('base64') })
 }

@@ -20,13 +20,13 @@ export interface Paused {
   responseStatusCode?: number
   responseErrorReason?: string
   responseHeaders?: Answer['responseHeaders']
-  /** What goes along instead, where its page would tell more by these than its site knows. */
+  /** The headers to send instead, where those of the page would tell the site something new (`addresses-heard.ts`). */
   told?: Record<string, string> | undefined
 }
 
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
 
-/** A service worker asks for pages as for anything else. */
+/** A page is asked for. Through a service worker, that only shows by a header. */
 export const isForPage = ({ resourceType, request: { headers } }: Paused): boolean =>
   resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
 
@@ -39,8 +39,8 @@ export function wayFor(paused: Paused, page: string): Sending['way'] {
 }
 
 /**
- * Another site is told something as by a beacon, in a way for which the browser needs no leave of it. So visits are recorded, while a shop whose orders are
- * taken elsewhere sends data.
+ * Another site is told something in plain text, which works without its leave. Whoever records visits does so, and it counts as a beacon. A shop whose orders
+ * are taken at another site sends JSON or a form.
  */
 export function isToldToOthers(
   { method, url }: Pick<Sending, 'method' | 'url'>,
@@ -62,11 +62,11 @@ export function asSent({ method, body, headers }: NextPage, own: Record<string, 
   const [, type = ''] = Object.entries(headers).find(([name]) => /^content-type$/i.test(name)) ?? []
   return { method, headers: listed({ ...own, 'Content-Type': type }), postData: Buffer.from(body).toString('base64') }
 }
-/** Those that it goes out with, where they are others than its page has given. */
+/** The headers that it leaves with, where these aren't those of its page. */
 export const headersOf = ({ told }: Paused): Pick<Form, 'headers'> | undefined => told && { headers: listed(told) }
 const listed = (headers: Record<string, string>) => Object.entries(headers).map(([name, value]) => ({ name, value }))
 
-/** A request goes on as it is, at another address of its host, whose answer counts. */
+/** The answer leads the request on to another address of the same host. Only the answer from there counts. */
 export function isLedOnAtHome({ resourceType, request, responseStatusCode, responseHeaders = [] }: Paused): boolean {
   const { method, url } = request
   const { value = '' } = responseHeaders.find(({ name }) => /^location$/i.test(name)) ?? {}
@@ -80,8 +80,8 @@ export function isLedOnAtHome({ resourceType, request, responseStatusCode, respo
 }
 
 /**
- * The browser wants it for a window of its own, once a page is there, whether that names it or not. Nobody here sees it, so it isn't fetched while
- * the assistant works there: else somebody would have to read first what comes of it, at each page.
+ * The browser fetches an icon for each page, to show it in a window that nobody sees here. While the assistant works there it isn't fetched. Else a model would
+ * have to read one more request at each page.
  */
 export const isIcon = ({ resourceType, request: { headers } }: Paused): boolean =>
   resourceType === 'Other' && /^image\//.test(headers.Accept ?? '')

@@ -11,7 +11,7 @@ import type { Refusals } from '../gate/what-was-refused'
 import type { Paused } from './paused-request'
 import type { SocketsOut } from './sockets-out'
 
-/** What is known of all that leaves one browser. Each step on the way out is given it. */
+/** What is known of all requests of one browser. Each step on their way gets this. */
 export interface Traffic {
   session: CDPSession
   /** The profile that knows the user. */
@@ -19,23 +19,25 @@ export interface Traffic {
   refusals: Refusals
   done: LinksDone
   sockets: SocketsOut
-  /** For what comes from no page. */
+  /** The gate for requests that come from no known page. */
   nobody: RequestGate
   desks: Set<Desk>
   /** Pages in which the assistant has worked, and that were closed just now. */
   leaving: Set<Desk>
-  /** By the frames that their pages show. */
+  /** By the id of each frame, the page that it belongs to. */
   frames: Map<string, Desk>
   /** What was let out, by the number that the browser has for it. */
   out: Map<string, Out>
   announced: Announced
-  /** By the same number, where each of them went. */
+  /** By the same number, the address that each went to. */
   sentTo: Map<string, string>
-  /** By the frame that asks in the place of another page. */
+  /** By frame, what it is to ask for in place of another page. */
   handedOver: Map<string, NextPage>
-  /** By the address of a page or a file, and by the number of its request, which an answer may lead elsewhere. */
+  /**
+   * Whether a page or a file was asked for by a press. By its address, and also by the number of its request, since an answer may lead that to another address.
+   */
   pressedFor: Map<string, boolean>
-  /** Of pages, by the same number. */
+  /** The addresses that pages have asked for, by the number of the request. */
   addresses: Map<string, string>
   heard: AddressesHeard
   /** What has stood in each page when it wanted to lead on. */
@@ -67,7 +69,7 @@ export function remember<Value>(known: Map<string, Value>, key: string, value: V
   keepLatest(known, mostPages)
 }
 
-/** What becomes of something that the browser has stopped. False where its page has given up meanwhile. */
+/** Tells the browser what to do with something that it has stopped. False where the page has given up meanwhile. */
 export const order = (
   { session }: Traffic,
   { requestId }: Paused,
@@ -79,7 +81,7 @@ export const order = (
     () => false,
   )
 
-/** Of what isn't only fetched, where it was sent before, if an answer has led it on. */
+/** An answer has led this request on: the address that it was sent to before. Undefined for any other, and for what is only fetched. */
 export const sentBefore = ({ sentTo }: Traffic, { networkId = '', request }: Paused): string | undefined =>
   request.method === 'GET' ? undefined : sentTo.get(networkId)
 

@@ -12,7 +12,13 @@ import { unpackedBody } from './unpacked-body'
 import { deskOf, gateFor } from './whose-request'
 import { goesWithoutGate } from './without-gate'
 
-/** Each request that the browser has stopped, and each answer to one, comes by here. What isn't told to go on stays where it is. */
+/**
+ * The browser stops each request, and each answer to one, and brings it here. It stays stopped until it is told to go on.
+ *
+ * 1. `takePaused` finds out who asks: a page, a new window or a worker (`whose-request.ts`).
+ * 2. `decide` sends on what was weighed already (`without-gate.ts`).
+ * 3. `bringBeforeGate` writes down all that the request says. Then the gate weighs it (`gate/may-be-sent.ts`).
+ */
 export async function takePaused(traffic: Traffic, paused: Paused): Promise<void> {
   const { frames, heard } = traffic
   const { frameId, request } = paused
@@ -26,7 +32,7 @@ export async function takePaused(traffic: Traffic, paused: Paused): Promise<void
   decide(traffic, paused, { desk, from: isPage ? 'page' : shown === undefined ? 'worker' : 'window' }, shown)
 }
 
-/** The address of what a window shows so far. Undefined for what is none: a frame has no target of its own, or is none. */
+/** The address that a new window shows so far. Undefined where this is no window, but a worker. */
 const shownIn = ({ session }: Traffic, targetId: string) =>
   session.send('Target.getTargetInfo', { targetId }).then(
     ({ targetInfo }) => (targetInfo.type === 'page' ? targetInfo.url : undefined),
@@ -53,7 +59,7 @@ function noteAddress(traffic: Traffic, paused: Paused, desk: Desk | undefined): 
   return by
 }
 
-/** A window that is more than the way to a file has been pressed in by nobody yet. On a busy machine it may not even be known. */
+/** Notes whether a press asks for this page, since a file may come in its place. In a new window that shows a page already, nobody has pressed anything yet. */
 function notePressedFor({ frames, pressedFor }: Traffic, paused: Paused, gate: RequestGate, shown: string): void {
   const { requestId, frameId, request, redirectedRequestId = '' } = paused
   const asks = frames.get(frameId)?.gate ?? gate
@@ -74,7 +80,7 @@ function bringBeforeGate(traffic: Traffic, paused: Paused, { desk, from }: Asker
     heard.tell(it)
     return waiting.letOut(one)
   }
-  // A cookie may be told of a moment after what takes it along.
+  // These are read only when the gate wants them: the browser may tell of a cookie a moment after the request that takes it along.
   const whole = Object.defineProperties(
     { ...it, ...sourceOf(traffic, paused, { desk, from }) },
     {
@@ -87,13 +93,13 @@ function bringBeforeGate(traffic: Traffic, paused: Paused, { desk, from }: Asker
 
 const mute = /^(?:Image|Ping|Stylesheet|Font|Media|TextTrack|Prefetch|CSPViolationReport)$/
 
-/** Whence it comes, and whether its page hears an answer. */
+/** Where the request comes from, and whether its page gets the answer. */
 function sourceOf(traffic: Traffic, paused: Paused, { desk, from }: Asker): Partial<Sending> {
   const { frameId, request, resourceType } = paused
   const { method, headers, urlFragment: mark } = request
   const isPage = isForPage(paused)
   const isFrame = from === 'page' && resourceType === 'Document' && frameId !== desk?.mainFrame
-  // Whoever may read the answer of another site has to say who they are.
+  // A page may read the answer of another site only where its request tells its own address (`Origin`).
   const isMute =
     mute.test(resourceType) || (/^(?:XHR|Fetch)$/.test(resourceType) && method === 'GET' && !headers.Origin)
   return {

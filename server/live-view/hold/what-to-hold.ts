@@ -8,8 +8,10 @@ interface Pattern {
 }
 
 /**
- * What the browser has to stop: all, while the assistant works anywhere. Else only what the user has refused, by whatever way where its page has kept it
- * for them, and new pages while it matters where one leads.
+ * What the browser has to stop. While the assistant works in any page, that is everything. Else it is only
+ * - what the user has refused,
+ * - all that a site sends that has stored a refused request, since it may send that by any address,
+ * - and new pages, while a site must not learn who the user is.
  */
 export function whatToHold({ desks, leaving, refusals }: Pick<Traffic, 'desks' | 'leaving' | 'refusals'>): Pattern[] {
   const all = [...desks]

@@ -8,7 +8,7 @@ import type { Traffic } from './traffic'
 /** In milliseconds: workers take their time. */
 const patience = 5000
 
-/** Where that is weighed which a frame, a worker or a window sends, or whatever is above it. `from` is the address that has sent something. */
+/** The page by which a request is weighed. `id` is that of the frame, the window or the worker that sends it, and `from` the address that it sends it from. */
 export async function deskOf(traffic: Traffic, id: string, from = ''): Promise<Desk | undefined> {
   const { session, frames, desks } = traffic
   const known = frames.get(id)
@@ -18,7 +18,7 @@ export async function deskOf(traffic: Traffic, id: string, from = ''): Promise<D
   const above = target?.parentId ?? target?.openerId
   if (above) return deskOf(traffic, above, from)
   if (target?.type === 'page') return undefined
-  // Some workers serve all pages of their site, and some go on when these are gone.
+  // A worker may serve all pages of its site, or go on when these are gone. So the page is taken that was used last.
   const origin = originOf(target?.url ?? from)
   const part = target?.browserContextId
   const beside = [...desks].filter(
@@ -28,22 +28,25 @@ export async function deskOf(traffic: Traffic, id: string, from = ''): Promise<D
   return usedLast(ofSite) ?? usedLast(beside.filter(({ isWatched }) => isWatched))
 }
 
-/** A window goes on with what the page has begun that has opened it, until somebody presses something there. */
+/** Until somebody presses something in a window, what it sends comes of the press that has opened it. */
 const atWork = (desk: Desk): Desk => (desk.isWatched && !desk.page.isClosed() ? desk : (desk.opener ?? desk))
 
-/** Where both the user and the assistant have pages of one site, what its worker sends is taken for the assistant's for longer. */
+/**
+ * Both the user and the assistant may have pages of one site. Then what its worker sends counts as the assistant's for some seconds longer, since only that is
+ * weighed.
+ */
 function usedLast(desks: readonly Desk[]): Desk | undefined {
   const timeOf = ({ usedAt, isWatched }: Desk) => usedAt + (isWatched ? patience : 0)
   return desks.toSorted((one, other) => timeOf(other) - timeOf(one))[0]
 }
 
-/** The profile, or a part of the browser that has none: neither shares its workers with the other. */
+/** Pages share their workers only within one part of the browser, such as a profile. */
 export const partOf = (
   id: string,
   all: readonly { targetId: string; browserContextId?: string }[],
 ): string | undefined => all.find(({ targetId }) => targetId === id)?.browserContextId
 
-/** What a page sends may come of a press in another one of its site. What is only fetched is its own. */
+/** What a page sends may come of a press in another page of its site. What it only fetches is its own. */
 export function gateFor({ desks, nobody }: Traffic, desk: Desk | undefined, it: Sending): RequestGate {
   if (!desk || it.method === 'GET') return desk?.gate ?? nobody
   const origin = originOf(desk.page.url())

@@ -5,14 +5,14 @@ import { asSent, headersOf, isIcon, type Paused } from './paused-request'
 import { order, sentBefore, type Traffic } from './traffic'
 
 /**
- * What no gate weighs any more, since it was weighed before or never leaves. The first that fits sends it on from here, or ends it. Besides, only where an
- * answer has led goes on unweighed (`decide` in `weigh-request.ts`).
+ * The requests that no gate weighs, because they were weighed before or never leave this computer. The first of these functions that fits sends the request on,
+ * or ends it. There is one more such way: `decide` in `weigh-request.ts` lets go on what an answer has led elsewhere.
  */
 const ways = [replacesPage, isAtEndOfWay, isLetOutBefore, isMereIcon, isOfViewer, isOnceMore]
 
 export const goesWithoutGate = (traffic: Traffic, paused: Paused): boolean => ways.some((way) => way(traffic, paused))
 
-/** It was weighed where a page has asked for it, and comes here in the place of that. */
+/** The gate has let this out in the user's page. Since its site may not know the user, another page that is nobody's now asks for it instead. */
 function replacesPage(traffic: Traffic, paused: Paused): boolean {
   const { handedOver, out, heard } = traffic
   const { frameId, networkId = '', request, resourceType } = paused
@@ -26,14 +26,17 @@ function replacesPage(traffic: Traffic, paused: Paused): boolean {
   return leavesUnread('a page that was weighed where it was asked for', true)
 }
 
-/** Another host leads on what takes no redirect. */
+/** This request may not be redirected, and the other host has led it on. So it ends here. */
 function isAtEndOfWay(traffic: Traffic, paused: Paused): boolean {
   const end = traffic.announced.endOfWay(paused)
   if (end) void order(traffic, paused, 'fulfillRequest', end)
   return end !== null
 }
 
-/** It was led to its own address once more, so that the browser asks the other host in earnest. */
+/**
+ * The gate had answered the browser's question whether this may be sent, in place of the host (`announced.ts`). Now that it may, the browser was led to the
+ * same address once more, to ask the host itself.
+ */
 function isLetOutBefore(traffic: Traffic, paused: Paused): boolean {
   const led = traffic.announced.take(paused.request, paused.networkId ?? '')
   if (led) void goOn(traffic, paused, led.out)
@@ -46,14 +49,14 @@ function isMereIcon(traffic: Traffic, paused: Paused): boolean {
   return isMere
 }
 
-/** The browser has its own viewer of letters on this computer, and no site hears what that is made of. */
+/** Chromium shows some files by a viewer of its own, whose parts lie on this computer. */
 function isOfViewer(traffic: Traffic, paused: Paused): boolean {
   const isOwn = /^chrome(?:-extension)?:/.test(paused.request.url)
   if (isOwn) void order(traffic, paused, 'continueRequest')
   return leavesUnread('what the browser has for its own viewer', isOwn)
 }
 
-/** The same once more, at an address with a stroke behind it: its site could have done that itself. */
+/** The answer has led to another address of the same host, such as one with “/” at its end. That host has the request already. */
 function isOnceMore(traffic: Traffic, paused: Paused): boolean {
   const { networkId = '', request, resourceType } = paused
   const before = sentBefore(traffic, paused)

@@ -63,14 +63,14 @@ const highestBar = 4
 const deepest = 300
 
 /**
- * Writes down a page as somebody sees it, and not as its markup has it. The page is told element by element, by the browser itself (`drawn-page.ts`) or by a walk
- * through it (`walk-page.ts`):
+ * Writes down a page as somebody sees it, and not as its markup has it. The page is told element by element, by the browser itself (`drawn-page.ts`) or by a
+ * walk through it (`walk-page.ts`):
  *
  * 1. `enter` and `leave` begin and end an element, and `write` tells its texts. Here each is noted with its place and its colours.
  * 2. `all` decides what of that somebody sees (`in-sight.ts`), names colours and switches, and puts all into rows (`page-rows.ts`).
  *
- * What certainly nobody sees is left out. Where somebody may not see a part of a line, it is told without that part, and once more as a whole with “{hidden?}”, since a
- * “not” may be all that matters. Whatever stands in braces is our own note.
+ * What certainly nobody sees is left out. Where somebody may not see a part of a line, it is told without that part, and once more as a whole with “{hidden?}”,
+ * since a “not” may be all that matters. Whatever stands in braces is our own note.
  */
 export function openDrawnLines(window?: Window, done: readonly Place[] = []): DrawnLines {
   /** The element that is being told, and those that it lies in. */

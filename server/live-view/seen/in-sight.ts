@@ -114,11 +114,7 @@ export function openInSight({ grounds, bars, window, end, isRightToLeft, isDark 
   /** A bar that stays in its place covers this only until one reads on. But what lies at an end of the page can't be moved out from under it. */
   const comesOut = ([, y, , height]: Box, bar: Box) => {
     if (!window) return true
-    const [top, bottom, further] = [
-      bar[1] - window.from,
-      bottomOf(bar) - window.from,
-      window.length - window.height,
-    ]
+    const [top, bottom, further] = [bar[1] - window.from, bottomOf(bar) - window.from, window.length - window.height]
     return (y >= bottom && bottom + height <= window.height) || (top >= height && y + height - top <= further)
   }
 

@@ -24,8 +24,8 @@ const isToSend = (held: HeldSending) =>
   isPress(held) && (namesDeed(held.label) || onlyGoesOn(held.label) || held.asked?.does === 'sends')
 
 /**
- * The page, or what it sends, is so long that some of it couldn't be read. Of a request that the page sends by itself this counts only where the page gave no text at
- * all, as on a busy computer. A plain link does no harm.
+ * The page, or what it sends, is so long that some of it couldn't be read. Of a request that the page sends by itself this counts only where the page gave no
+ * text at all, as on a busy computer. A plain link does no harm.
  */
 const isHalfRead = ({ task }: Job, held: HeldSending, clue: string) =>
   !held.isPage &&
@@ -45,8 +45,8 @@ function sendsWhoItIsFor(task: BrowserTask, held: HeldSending, clue: string): bo
 }
 
 /**
- * The press may be made unread, because all that it sends is held and asked about then. This is how orders go: only the request tells all that is in them, such as
- * “ten weeks” behind an hour. The exceptions are presses that may send nothing, or send it by a way that nobody can hold.
+ * The press may be made unread, because all that it sends is held and asked about then. This is how orders go: only the request tells all that is in them, such
+ * as “ten weeks” behind an hour. The exceptions are presses that may send nothing, or send it by a way that nobody can hold.
  */
 export function isAskedLater({ task, run }: Job, held: HeldSending, clue: string): boolean {
   if (!plansDeed(task)) return false

@@ -20,11 +20,11 @@ export const withoutDeeds = (sentence: string): string =>
 /**
  * Gives those sentences of the planner that the pages say as well.
  *
- * Some are proven by their words. A model reads the others, and in the same question what the pages have shown after each press, since something may have been booked by a
- * slip. Without its answer, what is in doubt is left out.
+ * Some are proven by their words. A model reads the others, and in the same question what the pages have shown after each press, since something may have been
+ * booked by a slip. Without its answer, what is in doubt is left out.
  *
- * Once the user has refused something, the page may go on as if it had been done. So the model reads only what can't come of that. It is also asked whether the refused
- * press has done anything: if it says yes, nothing else that it says is believed.
+ * Once the user has refused something, the page may go on as if it had been done. So the model reads only what can't come of that. It is also asked whether the
+ * refused press has done anything: if it says yes, nothing else that it says is believed.
  */
 export async function borneOut(
   job: Job,

@@ -16,8 +16,8 @@ import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
 /**
- * A yes is for the text that the user has read. By the time they answer, the page may say something else: a price has gone up, or the next free hour is another one.
- * Here the text of a question is compared with the page as it is now. `askedNow` says whether they have to be asked again.
+ * A yes is for the text that the user has read. By the time they answer, the page may say something else: a price has gone up, or the next free hour is another
+ * one. Here the text of a question is compared with the page as it is now. `askedNow` says whether they have to be asked again.
  */
 
 /** In milliseconds. A clock has gone on by then, and a price hasn't. */
@@ -33,8 +33,8 @@ export async function pageNow({ task, run }: Job): Promise<Snapshot | null> {
 export const textNow = async (job: Job): Promise<string> => (await pageNow(job))?.text ?? ''
 
 /**
- * The values of fields as they are now. Many a field changes what was typed as soon as it is left: it makes 52, the next step, of a bid of 48. `coming` is only about to be
- * typed, so the field can't have it yet.
+ * The values of fields as they are now. Many a field changes what was typed as soon as it is left: it makes 52, the next step, of a bid of 48. `coming` is only
+ * about to be typed, so the field can't have it yet.
  */
 export function withValuesNow(
   lines: string[],
@@ -56,8 +56,8 @@ export function withValuesNow(
 const nameOf = ({ text }: { text: string }) => cut(oneLine(text), 60)
 
 /**
- * What the user was asked, as it stands on the page now, with all that the page says. Null where nothing of it has changed, and the page has added nothing that they would
- * agree to as well.
+ * What the user was asked, as it stands on the page now, with all that the page says. Null where nothing of it has changed, and the page has added nothing that
+ * they would agree to as well.
  */
 export async function askedNow(
   job: Job,

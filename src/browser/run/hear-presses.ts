@@ -20,7 +20,10 @@ export async function hearPresses(job: Job): Promise<void> {
       press.begun = await (press.sentAs ? doneBy(job, press) : begunBy(job, press.lines))
 }
 
-/** Of several presses for one order, finds out which have done it. “Nothing is booked yet”, after the first, isn't told beside the booking. But of two tickets, both are. */
+/**
+ * Of several presses for one order, finds out which have done it. “Nothing is booked yet”, after the first, isn't told beside the booking. But of two tickets,
+ * both are.
+ */
 async function hearOutcomes(job: Job): Promise<void> {
   const open = openBefore(job.task).slice(-mostPresses)
   const shown = open.map(({ label, shows = [] }, at) => `After press ${at + 1}, of “${label}”:\n${shows.join('\n')}`)

@@ -34,12 +34,7 @@ export interface Known {
   ifSilent: 'look' | 'pass' | undefined
 }
 
-export async function knownOf(
-  job: Job,
-  held: HeldSending,
-  clue: string,
-  readAhead: Job['readAhead'],
-): Promise<Known> {
+export async function knownOf(job: Job, held: HeldSending, clue: string, readAhead: Job['readAhead']): Promise<Known> {
   const { label, isPictured, isByPage, isSince, isPage, isAhead, isKnown } = held
   const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
   const known = withFacts(clue.split('\n'), drawn)
@@ -93,8 +88,8 @@ export const isKnownOfPage = ({ isByPage, isShown, isKnown }: HeldSending): bool
   isByPage && isShown && isKnown
 
 /**
- * A button whose name is a deed is read even where its page tells nothing. So is an hour or a day of an order: many sites book by that alone. If it were made unread,
- * the user would be asked about a mere link.
+ * A button whose name is a deed is read even where its page tells nothing. So is an hour or a day of an order: many sites book by that alone. If it were made
+ * unread, the user would be asked about a mere link.
  */
 const mayPass = (task: BrowserTask, label: string) =>
   !namesDeed(label) && !(plansDeed(task) && isLastChoice(plain(label)))

@@ -24,8 +24,8 @@ import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 /**
- * A model reads all that is known of a press, without the lines that say nothing (`silent`). A page that is too long for one question is read in several, each with
- * what was done and what is sent. One piece that tells of a deed is enough.
+ * A model reads all that is known of a press, without the lines that say nothing (`silent`). A page that is too long for one question is read in several, each
+ * with what was done and what is sent. One piece that tells of a deed is enough.
  */
 export async function readByModel(
   job: Job,
@@ -93,7 +93,7 @@ async function askTwice(
   { said, isLikely }: { said: boolean; isLikely: boolean },
 ): Promise<Reading> {
   const { label, isSince } = held
-  const isNamed = plansDeed(job.task) && isPlainOrder(label)
+  const isNamed = order !== '' && isPlainOrder(label)
   if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
   const way = `${urlNow(job)} ${held.kind?.replace(label, '')}`
   if (said && job.readTwice?.has(way)) return 'look'
@@ -104,8 +104,8 @@ async function askTwice(
 }
 
 /**
- * The model can't tell from the text alone: “a green hour is booked at once”. Where a line says so, a model that sees looks at a picture of the page. Without one the user is
- * asked. Where no line says anything of the kind, no colour or place decides anything.
+ * The model can't tell from the text alone: “a green hour is booked at once”. Where a line says so, a model that sees looks at a picture of the page. Without
+ * one the user is asked. Where no line says anything of the kind, no colour or place decides anything.
  */
 async function readBySight(job: Job, held: HeldSending, { whole: clue, before }: Known): Promise<Reading> {
   const silent = await silentAmong(job, clue, before)

@@ -9,8 +9,8 @@ import { plain } from '#rules/pages/site-words'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 /**
- * No model answers. Then only a plain link counts as a look, or what a page fetches to show itself, and only where neither the name nor a line there speaks of an
- * order or of money.
+ * No model answers. Then only a plain link counts as a look, or what a page fetches to show itself, and only where neither the name nor a line there speaks of
+ * an order or of money.
  */
 export function readByWords(
   job: Job,

@@ -31,8 +31,8 @@ export async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep,
 }
 
 /**
- * The lines by which the order isn't simply done: “only once you have called us” at the end of long thanks, or “Status: waiting list” on a receipt. Without a model there
- * are none.
+ * The lines by which the order isn't simply done: “only once you have called us” at the end of long thanks, or “Status: waiting list” on a receipt. Without a
+ * model there are none.
  */
 async function catchesIn(job: Job, last: Sent, { catches = '' }: PlannedStep): Promise<string[]> {
   const said = job.run.answers?.get(last.id) ?? []
@@ -45,7 +45,10 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
   return said.length > 0 ? (await bindingAmong(job, said, which)).lines.slice(0, 4) : []
 }
 
-/** “Green: the seat is yours. Yellow: you are on the list.” stands there for everybody, and only a lamp tells which of it holds. Then the report says to look there. */
+/**
+ * “Green: the seat is yours. Yellow: you are on the list.” stands there for everybody, and only a lamp tells which of it holds. Then the report says to look
+ * there.
+ */
 const isOnlyDrawn = (job: Job, lines: readonly string[]) =>
   isOnlySecond(
     job,

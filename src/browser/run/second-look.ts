@@ -112,8 +112,8 @@ function settledBy(
 }
 
 /**
- * Only clocks and counters have changed, such as “9:48 left to pay” and “14 people are looking at this”. A model has read the press beside other numbers of theirs, and
- * has found that these lines say nothing.
+ * Only clocks and counters have changed, such as “9:48 left to pay” and “14 people are looking at this”. A model has read the press beside other numbers of
+ * theirs, and has found that these lines say nothing.
  */
 function onlyCounts(job: Job, now: readonly string[], read: readonly string[]): boolean {
   const formOf = (line: string) => counted(exactly(withoutNotes(line)))

@@ -18,8 +18,8 @@ const mostLines = 8
 export const anyDeed = 'booked, ordered, sent, signed up, saved, changed or cancelled'
 
 /**
- * A question for the plan that may be the last of a task that only asks: has one of the presses booked something by a slip? If that plan answers it (`toldOfPresses`),
- * no model has to be asked about these presses any more.
+ * A question for the plan that may be the last of a task that only asks: has one of the presses booked something by a slip? If that plan answers it
+ * (`toldOfPresses`), no model has to be asked about these presses any more.
  */
 export function pressesToRead(job: Job): string {
   const { task, run } = job

@@ -17,8 +17,8 @@ const gap = 1000
 const mostSeconds = 30
 
 /**
- * Looks at the page until its site has said something to the latest press, or nothing more can be expected. Some pages send only after a while, and some sites take their
- * time to answer. Gives the page as it is then.
+ * Looks at the page until its site has said something to the latest press, or nothing more can be expected. Some pages send only after a while, and some sites
+ * take their time to answer. Gives the page as it is then.
  */
 export async function untilHeard(job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> {
   const { message, task, run } = job
@@ -64,8 +64,8 @@ function secondsTold({ came = [] }: BrowserTask): number {
 }
 
 /**
- * Some pages tell their site only when they are left, and until then “Saved” is true in this browser alone. So the page is made to believe that it is being left. That may
- * also hand in a test, so it is done only where a press may be a deed and has sent nothing so far.
+ * Some pages tell their site only when they are left, and until then “Saved” is true in this browser alone. So the page is made to believe that it is being
+ * left. That may also hand in a test, so it is done only where a press may be a deed and has sent nothing so far.
  */
 async function hearLastWord({ task, run }: Job): Promise<void> {
   const { performed } = run

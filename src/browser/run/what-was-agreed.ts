@@ -13,7 +13,8 @@ import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
 /**
- * A yes is for all of an order. What only completes that order, with nothing in it that the user hasn't read or said themselves, needs no second one (`isPartOfYes`).
+ * A yes is for all of an order. What only completes that order, with nothing in it that the user hasn't read or said themselves, needs no second one
+ * (`isPartOfYes`).
  */
 
 /** In letters. */
@@ -24,8 +25,8 @@ export function noteAgreed(job: Job, asked: Asked, { isAhead }: Pick<HeldSending
 }
 
 /**
- * Whether a press only completes the order that the user has said yes to. Then they aren't asked again. Whatever might be more is no part of it: another order, a payment,
- * a value or a figure that is new to them. Only then a model reads the rest, and in doubt they are asked.
+ * Whether a press only completes the order that the user has said yes to. Then they aren't asked again. Whatever might be more is no part of it: another order,
+ * a payment, a value or a figure that is new to them. Only then a model reads the rest, and in doubt they are asked.
  */
 export async function isPartOfYes(
   job: Job,
@@ -80,8 +81,8 @@ Second: does it only complete that very order, which isn’t done yet, with noth
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
 
 /**
- * How the report names something that the user has refused. If another “Buy” has gone out before, “You said no to “Buy”” would be wrong, so the name takes along what only
- * this one has. Where a task only reads, the press was made, and only another site (`to`) has heard nothing of it.
+ * How the report names something that the user has refused. If another “Buy” has gone out before, “You said no to “Buy”” would be wrong, so the name takes
+ * along what only this one has. Where a task only reads, the press was made, and only another site (`to`) has heard nothing of it.
  */
 export function nameBeside(label: string, asked?: Asked, sent: readonly Sent[] = [], isOrder = true): string {
   if (asked?.from && !isOrder) return `${label}: ${asked.to}`
@@ -99,8 +100,8 @@ const notToldIn = (known: readonly string[], lines: readonly string[]): string[]
 }
 
 /**
- * Something more comes behind a yes. The question about it tells only what it adds: with the price of the order once more, it would look like a second order. Where
- * nothing in it is new, it tells the lines that were put together in another way.
+ * Something more comes behind a yes. The question about it tells only what it adds: with the price of the order once more, it would look like a second order.
+ * Where nothing in it is new, it tells the lines that were put together in another way.
  */
 export function linesBeyond({ agreedTo = [] }: Job, { label }: Asked, lines: string[]): string[] {
   const { lines: before = [] } = agreedTo.findLast((one) => one.label === label) ?? {}

@@ -1,3 +1,4 @@
+import { isPressed } from '#browser/run/before-reading'
 import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, namesDeed } from '#rules/pages/deed-facts'
@@ -5,15 +6,18 @@ import { isIn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { plain } from '#rules/pages/site-words'
 import type { HeldSending } from '#rules/wire/live-view-routes'
-import { isPressed } from '#browser/run/before-reading'
 
 /**
  * Many sites book as soon as an hour is pressed. So where a press may be all that was ordered, the user is asked, whatever a model reads there (`isAll`).
  *
- * `left` is there where an hour or the like was pressed: what the user has ordered and the page hasn't heard yet, such as their telephone number. Empty where it has
- * heard all of it.
+ * `left` is there where an hour or the like was pressed: what the user has ordered and the page hasn't heard yet, such as their telephone number. Empty where
+ * it has heard all of it.
  */
-export function wholeOrder(task: BrowserTask, held: HeldSending, isReadAhead: boolean): { isAll: boolean; left?: string } {
+export function wholeOrder(
+  task: BrowserTask,
+  held: HeldSending,
+  isReadAhead: boolean,
+): { isAll: boolean; left?: string } {
   const { label, either, clue = '', isShown, isPage, isCount, isRecorded, saysOnlyWhen } = held
   if (!plansDeed(task) || !isPressed(held) || isCount) return { isAll: false }
   // Either of two presses may have begun this. If the first one only filled in a form, it goes along with the second.
@@ -35,8 +39,8 @@ function isFilledIn({ filled = [] }: BrowserTask, label: string, clue: string): 
 }
 
 /**
- * A seat, a telephone number or a mail address that the user has named and the page hasn't heard. Small numbers don't count, since the page may have heard them in other
- * words, as “7 pm” by “19:00”.
+ * A seat, a telephone number or a mail address that the user has named and the page hasn't heard. Small numbers don't count, since the page may have heard them
+ * in other words, as “7 pm” by “19:00”.
  */
 function leftToSay({ instruction = '', filled = [] }: BrowserTask, { label, clue, asked }: HeldSending): string {
   const said = [label, clue, ...(asked?.lines ?? []), ...filled.flat()].join(' ')
