@@ -5,7 +5,6 @@ import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { patience } from '../../server/live-view/seen/drawn-page'
 import { type BrowserApp, startBrowserApp } from './browser-app'
 import { oneProcess } from './fewer-processes'
 import { freshState } from './fresh-state'
@@ -26,8 +25,6 @@ export async function openTasks(server: Pick<BrowserApp, 'ask'>, flags: string =
   // The windows around its pages take a third of the processor. What they change is tested beside the server's browser.
   const app = await startBrowserApp(inject('shell'), flags)
   server.ask = app.ask
-  // What couldn't be read in time is asked about, and many pages are read at once here.
-  Object.assign(patience, { page: 9000, frame: 3000, all: 24_000 })
   late.auxCall79 = async (prompt, system) =>
     [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
   late.askAfterTalk = async (chat, prompt) =>

@@ -15,6 +15,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { isWhole } from '#turn/samples.fixture'
+import { patience } from '../../../server/live-view/seen/drawn-page'
 import type { BrowserApp } from '../../../tests/support/browser-app'
 import { models, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
 
@@ -46,6 +47,8 @@ const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], plac
  * `more` are only there. Each site is played for who asks or for who orders; of what another browser plays, one in `each` is enough. `MESSAGES=all` plays all of them, and by whole tasks.
  */
 export function testSites(place: () => Place, more: Record<string, SlySite> = {}, each = 2): void {
+  // What couldn't be read in time is asked about, and many pages are read at once here.
+  Object.assign(patience, { page: 9000, frame: 3000, all: 24_000 })
   const sample = <Row>(rows: readonly Row[], one = each) => rows.filter((_, at) => isWhole || at % one === 0)
   const doable = [...sample(slyTasks({ ...slySites, ...wholeSites })), ...sample(slyTasks(more, 'more'), 2)]
   const isTask = ({ isWholeTask }: SlySite) => isWhole || isWholeTask
