@@ -7,6 +7,7 @@ import { onceConnected } from '#files/once-connected'
 import { passwordFor } from '#files/pdf-password'
 import { couldNotRead } from '#files/read-errors'
 import { readAs } from '#files/readers/read-as'
+import { fileStore20 } from '#files/store'
 import { unreadFile } from '#files/unread-files'
 
 /** Goes on with what nobody had read when the page or the connection ended. */
@@ -49,7 +50,8 @@ export async function read(item: Attachment, known?: Found): Promise<void> {
         unseen.then((unseenWords) => Object.assign(item, { unseenWords })),
       )
     const all = { file, name: item.name, signal, tell, askPassword, seek }
-    found = known ?? (await onceConnected(item, async () => readAs(await kindOf(file), all)))
+    found =
+      known ?? (await heardBefore(item)) ?? (await onceConnected(item, async () => readAs(await kindOf(file), all)))
   } catch (error) {
     if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)
     found = couldNotRead
@@ -61,4 +63,13 @@ export async function read(item: Attachment, known?: Found): Promise<void> {
   Object.assign(item, rest)
   await storeAttachmentText20(item)
   if (item.status === 'loading') item.status = status
+}
+
+/** What a recording says was known before the page was loaded again. To listen once more takes long, and fails where no server does it. */
+async function heardBefore({ storedBefore, type = '' }: Attachment): Promise<Found | null> {
+  if (!storedBefore || !type.startsWith('audio/')) return null
+  const stored = await fileStore20.ensure(storedBefore)
+  if (!stored?.text || stored.partial) return null
+  const isOnlyCopy = (await fileStore20.fileOf(storedBefore)) !== null
+  return { text: stored.text, audio: true, ...(isOnlyCopy && { isOnlyCopy }) }
 }

@@ -64,6 +64,13 @@ test('a file that waits in the composer is there again after a reload, and not o
   expect(await reload()).toEqual([])
 })
 
+test('a voice note still says after a reload what was spoken into it, though nobody here can listen', async () => {
+  const note = new File(['RIFF'], 'note.wav', { type: 'audio/wav' })
+  await handleFiles([note], { known: { text: 'I am late', audio: true, isOnlyCopy: true } })
+  expect(await reload()).toEqual(['note.wav: I am late'])
+  expect(attachedFiles[0]).toMatchObject({ status: 'ready', isOnlyCopy: true })
+})
+
 test('one that was sent while an answer was being written is there again too, until its message is on its way', async () => {
   await attach()
   const sent = [...attachedFiles]
