@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { knownFor, whatIsKnown } from '#memory/facts/tell-what-is-known'
 import { createTracked104 } from '#memory/lists/to-dos'
@@ -21,6 +22,13 @@ test('of a long chat its points are told, without the headings that are meant fo
   ])
   chat.summary67 = 'DECISIONS:\nnone'
   expect(whatIsKnown('What do you know about me?')).toContain("don't have anything stored")
+})
+
+test('the line that the app has written itself is told in the language of the question', async () => {
+  state.facts = ['Preferred language: German', 'Isst kein Fleisch']
+  const question = 'Was weißt du über mich?'
+  await readyToSay(question)
+  expect(whatIsKnown(question)).toMatch(/- Bevorzugte Sprache: Deutsch.*\n- Isst kein Fleisch/)
 })
 
 test.each([

@@ -1,9 +1,10 @@
-import { factSource72 } from '#memory/facts/facts'
+import { factSource72, languageFact } from '#memory/facts/facts'
 import { recallFacts } from '#memory/facts/facts-for-question'
 import { nameOf } from '#memory/facts/name-of-user'
 import { getSummary67, listFacts76, readLongTerm } from '#memory/memory'
 import { keptAsAsked } from '#memory/records-for-question'
 import { memorySays } from '#memory/says'
+import { langName76 } from '#rules/language/languages'
 import { begunLarge } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
@@ -22,9 +23,14 @@ export function whatIsKnown(question: string): string {
     return text.trim() ? `- ${label}${text.trim()}` : []
   })
   if (facts.length + stated.length + told.length === 0) return words('nothing')
+  // The app has written that line itself, for models.
+  const { tongue } = words
+  const ownLanguage = `${languageFact} ${langName76(tongue)}`
+  const language = new Intl.DisplayNames([tongue], { type: 'language' }).of(tongue)
   const lines = facts.map(({ text, date }) => {
     const when = date ? `— ${day.format(new Date(date))}` : ''
-    return ['-', text, labels[factSource72(text)], when].filter(Boolean).join(' ')
+    const shown = text === ownLanguage ? words('speaks', { language }) : text
+    return ['-', shown, labels[factSource72(text)], when].filter(Boolean).join(' ')
   })
   const ofChat = told.length > 0 ? ['', words('ofChat'), ...told] : []
   const where = ['', words('where')]
