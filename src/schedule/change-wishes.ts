@@ -2,6 +2,7 @@ import { lacksModel } from '#assistant/provider-settings'
 import { lastSaid } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { findMeant, isPlainlyMeant } from '#memory/find-record'
+import { finish, keptJustNow } from '#memory/lists/task-wishes'
 import { isCountedIn } from '#memory/log/latest-logged'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
@@ -11,6 +12,7 @@ import { contentWords104, isOneWord, wordsShared } from '#rules/language/titles'
 import { begunLarge } from '#rules/text'
 import { isOnce } from '#rules/time/schedule'
 import {
+  cameAbove,
   cameJustNow,
   cameLately,
   eachWeekend,
@@ -220,6 +222,8 @@ export const reminderThere: Wish = {
     const isReplaced = beside.some(({ name }) => name === 'reminder')
     const given = asSaid(isReplaced ? told : asMoved(told, clause), clause, chat)
     const { way = '', what = '' } = given
+    const kept = way === 'done' && !cameAbove(chat) ? keptJustNow(clause, chat) : undefined
+    if (kept) return finish.order!({ what: kept }, clause, chat)
     if (isStillUntimed(given, chat))
       return newReminder.order!({ what: lastSaid(chat)!.untimed!, time: given.time }, clause, chat)
     const ofAll = allMeant(given, clause)

@@ -29,6 +29,7 @@ import {
 } from '#schedule/reminders-here'
 import { hourRefused, timeInstead } from '#schedule/time-put-right'
 import { saysOnly } from '#wishes/answers'
+import { endsWhatFollows } from '#wishes/mended-time'
 import { saying, sayingOf } from '#wishes/patterns'
 import { folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -359,7 +360,8 @@ function minutesMeant(said: string, before: number): number | null {
 /** "Ach nee, doch um 10" */
 function behindNo(clause: string): string | null {
   const { text, pieces } = said(clause)
-  const isBefore = (at: number) => is(pieces[at], ...slips, 'little', 'please', 'end') || sigh.test(pieces[at]!.text)
+  const isBefore = (at: number) =>
+    !endsWhatFollows(pieces, at) && (is(pieces[at], ...slips, 'little', 'please', 'end') || sigh.test(pieces[at]!.text))
   let at = 0
   while (at < pieces.length - 1 && isBefore(at)) at += 1
   const before = pieces.slice(0, at)

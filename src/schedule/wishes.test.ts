@@ -898,6 +898,9 @@ test.each([
   ["I don't need the one at 9", ''],
   ['no necesito el de las 9', ''],
   ['ich brauch nicht den um 9', ''],
+  ['and stop the one at 9', ''],
+  ['und stopp die um 9', ''],
+  ['cancel the one at 9', ''],
   ['10 min früher alle', ''],
   ['all of them 10 minutes earlier', ''],
 ])('right after a reminder was set, “%s” is “%s”', (text, wanted) => {

@@ -8,6 +8,7 @@ import {
   tellsDeed,
 } from '#rules/pages/acting-links'
 import { normalizeUrl, withoutAddresses } from '#rules/pages/urls'
+import { endsWhatFollows } from '#wishes/mended-time'
 import { eachSayingOf, saying, sayingFirst, sayingOf, sayingOnly } from '#wishes/patterns'
 import { firstOf, folded, is, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
@@ -122,6 +123,8 @@ export function placeNamed(labels: readonly string[], text: string): number | nu
   if (text.length > longest || /[?？]\s*$/.test(text)) return null
   const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
   const { pieces } = said(text)
+  // "And stop the one at 3", after "Which one shall I move?", is another order.
+  if (pieces.some((_, at) => endsWhatFollows(pieces, at))) return null
   const words = pieces.flatMap((piece) => {
     if (is(piece, 'little', 'it', 'please', 'yes', 'end', 'mend')) return []
     // "The Monday one", "der am Montag"

@@ -51,6 +51,10 @@ const mendsTime = isOneOf('mendsTime')
 export const isSlip = (piece: Piece): boolean =>
   (is(piece, 'no', 'mend') && !is(piece, 'stop', 'repair')) || mendsTime(folded(piece.text))
 
+/** "Stop the one at 3" and "cancel it" say what is to end, where "stop, at 3" and "cancel, 3" put a time right. */
+export const endsWhatFollows = (pieces: readonly Piece[], at: number): boolean =>
+  is(pieces[at], 'stop', 'take') && pieces[at + 1] !== undefined && !is(pieces[at + 1], 'end', 'time', 'amount')
+
 const isNumber = (word: string): boolean => /^\d/.test(word) || numberWords.has(word.toLowerCase())
 
 /** "Thursday" in the place of "Wednesday at 8" keeps the hour, and "10" in that of "tomorrow at 9" the day. */

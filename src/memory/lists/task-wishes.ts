@@ -1,4 +1,5 @@
 import { lastSaid } from '#chats/messages/latest-answer'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { findMeant, isPlainlyMeant, unmetAmong } from '#memory/find-record'
 import { countSaid, oneMore } from '#memory/goals/goal-progress'
@@ -93,6 +94,15 @@ function finished(what: string, clause: string): Order | null {
     ? closed(meant[0]!.id, what, clause)
     : (finishedIn(what) ?? finishedIn(clause))
 }
+
+/** "Done", right after a task was kept, is said of that, whatever a model takes it for. */
+export function keptJustNow(message: string, chat?: Chat): string | undefined {
+  const last = lastSaid(chat)
+  const asked = chat?.messages.slice(0, chat.messages.indexOf(last!)).findLast(({ role }) => role === 'user')
+  if (!asked?.ts || last?.id20?.startsWith('due-') || message.trim().split(/\s+/).length > mostOfDone) return undefined
+  return state.tracked104.list.find((one) => isOpen(one) && one.createdAt >= asked.ts!)?.title
+}
+const mostOfDone = 3
 
 /**
  * "Sent the accountant her papers": that may stand on a list, and have a reminder as well. Both are done. "Finished the oat milk" takes none off the

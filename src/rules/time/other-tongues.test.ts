@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { wholeTime } from '#rules/asks/reminder-asks'
-import { saysEachElsewhere } from '#rules/time/other-tongues'
+import { aheadElsewhere, saysEachElsewhere, withTimesOfEast } from '#rules/time/other-tongues'
 
 test.each([
   ['elke zondag 19:00', { every: 'week', weekdays: [7] }],
@@ -54,3 +54,29 @@ test.each([
   ['co to jest', false],
   ['przypomnij mi jutro, co oni chcą', false],
 ])('“%s” says that it comes again and again: %s', (text, isEach) => expect(saysEachElsewhere(text)).toBe(isEach))
+
+test.each([
+  ['за час', 60, ''],
+  ['за два часа до этого', 120, 'этого'],
+  ['за полчаса', 30, ''],
+  ['за годину до', 60, ''],
+  ['toplantıdan yarım saat önce', 30, 'toplantıdan'],
+  ['会議の一時間前に', 60, '会議の'],
+  ['30분 전에', 30, ''],
+  ['egy órával előtte', 60, ''],
+  ['tunti ennen', 60, ''],
+])('“%s” is %d minutes before “%s”', (text, minutes, event) => expect(aheadElsewhere(text)).toEqual({ minutes, event }))
+
+test.each(['через час', 'заплатить за час работы', 'за молоком', 'bir saat sonra', '3時間かかります', '한 시간 후'])(
+  '“%s” is before nothing',
+  (text) => expect(aheadElsewhere(text)).toBeNull(),
+)
+
+test.each([
+  ['토요일 오후 3시에 만나요', 'Saturday 15:00 만나요'],
+  ['11월 5일 14시 30분에 출발합니다', '5 november 14:30 출발합니다'],
+  ['木曜日の午後3時半です', 'Thursday 15:30 です'],
+  ['3時間かかります', '3時間かかります'],
+  ['会議は星期四', '会議は星期四'],
+  ['星期四上午9点', '星期四上午9点'],
+])('“%s” is at “%s”', (text, told) => expect(withTimesOfEast(text).replace(/\s+/g, ' ').trim()).toBe(told))

@@ -147,6 +147,101 @@ const spans = [
 export const dayBeforeElsewhere = word(
   'dag (?:eerder|ervoor|tevoren|van tevoren)|dzień (?:wcześniej|przed|przedtem)|dag(?:en)? (?:före|innan|tidigare|før|tidligere)|päivää (?:aiemmin|ennen)|edellisenä päivänä|den (?:předem|předtím|predtým|vopred)|nappal (?:előtte|korábban)|előző nap|zi (?:înainte|mai devreme)|dia abans|gün önce|(?:за )?день (?:до|раньше|раніше)|накануне|напередодні|μέρα πριν|hari sebelumnya',
 )
+
+/** “토요일 오후 3시 반”, “11月5日の午後3時”: the same times as they are told in English, with all else in its place. */
+export function withTimesOfEast(text: string): string {
+  if (!/[\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text)) return text
+  return text
+    .replace(
+      /(\d{1,2}) ?[월月] ?(\d{1,2}) ?[일日](?:에|に|の)?/gu,
+      (_, month, day) => ` ${day} ${monthsInEnglish[month - 1] ?? ''} `,
+    )
+    .replace(/([일월화수목금토])요일(?:에)?|([日月火水木金土])曜日?(?:に|の)?/gu, (_, korean = '', japanese = '') => {
+      const day = Math.max('일월화수목금토'.indexOf(korean || '?'), '日月火水木金土'.indexOf(japanese || '?'))
+      return ` ${english[day]} `
+    })
+    .replace(/내일|明日/gu, ' tomorrow ')
+    .replace(
+      /(오전|오후|아침|저녁|밤|午前|午後|朝|夜)?(?:の)? ?(\d{1,2}) ?[시時](?!間|간) ?(?:(\d{1,2}) ?[분分]|(반|半))?(?:에|に)?/gu,
+      (_, part = '', hour, minutes = '', half = '') => {
+        const isLater = /오후|저녁|밤|午後|夜/u.test(part) && Number(hour) < 12
+        return ` ${Number(hour) + (isLater ? 12 : 0)}:${half ? '30' : (minutes || '0').padStart(2, '0')} `
+      },
+    )
+}
+
+/** "За час до этого", "bir saat önce", "한 시간 전에": in minutes, with what it is before. Null for what tells no such span. */
+export function aheadElsewhere(said: string): { minutes: number; event: string } | null {
+  const text = said.toLowerCase()
+  for (const [ahead, unitsThere] of aheadOf) {
+    const found = ahead.exec(text)?.groups
+    const unit = found && unitsThere.find(([name]) => found.unit!.startsWith(name))?.[1]
+    const number = found?.count?.trim() ?? ''
+    const count =
+      number === '' ? 1 : /^\d+$/.test(number) ? Number(number) : counts.find(([name]) => name.test(number))?.[1]
+    if (unit && count) return { minutes: count * unit, event: (found.event ?? '').trim() }
+  }
+  return null
+}
+const counts: readonly (readonly [name: RegExp, count: number])[] = [
+  [/^(?:пол|пів|yarım|fél|puol|μισή|jumătate|setengah|半|반)/u, 0.5],
+  [/^(?:один|одну|одна|bir|egy|yksi|μ[ιί]α|un|o|satu|一|한)$/u, 1],
+  [/^(?:два|две|дві|iki|két|kaksi|δύο|dou[aă]|două|dua|二|两|두)$/u, 2],
+  [/^(?:три|üç|három|kolme|τρεις|trei|tiga|三|세)$/u, 3],
+]
+const [anHour, aDay] = [60, 24 * 60]
+const aheadOf: readonly (readonly [ahead: RegExp, units: readonly (readonly [name: string, minutes: number])[]])[] = [
+  [
+    /(?<!\p{L})за (?<count>\d+ |пол(?=час)|пів ?(?=год)|\p{L}+ )??(?<unit>час|минут|мину|день|дня|дней|недел|годин|хвилин|дні|тижд)\p{L}*(?: (?:до|перед)(?: (?<event>.*))?|$)/u,
+    [
+      ...([
+        ['час', anHour],
+        ['годин', anHour],
+        ['мину', 1],
+        ['хвилин', 1],
+      ] as const),
+      ...([
+        ['д', aDay],
+        ['недел', 7 * aDay],
+        ['тижд', 7 * aDay],
+      ] as const),
+    ],
+  ],
+  [
+    /(?:^|(?<event>.*?) )(?<count>\d+|\p{L}+) (?<unit>saat|dakika|gün|hafta)\p{L}* önce/u,
+    [
+      ['saat', anHour],
+      ['dakika', 1],
+      ['gün', aDay],
+      ['hafta', 7 * aDay],
+    ],
+  ],
+  [
+    /(?<event>.*?)(?<count>\d+|[一二两三半한두세반]) ?(?<unit>時間|分|日|週間|시간|분|일|주) ?(?:前|전)/u,
+    [
+      ...([
+        ['時間', anHour],
+        ['분', 1],
+        ['分', 1],
+        ['시간', anHour],
+      ] as const),
+      ...([
+        ['日', aDay],
+        ['일', aDay],
+        ['週', 7 * aDay],
+        ['주', 7 * aDay],
+      ] as const),
+    ],
+  ],
+  [
+    /(?<!\p{L})(?:cu )?(?:(?<count>\d+|\p{L}+) )?(?<unit>or[aăe]|minut|zi|óráv|percc|nappal|tun|minuut|päiv|ώρ|λεπτ|μέρ|jam|menit|hari)\p{L}* (?:înainte|előtt|korábban|ennen|aiemmin|πριν|sebelum)\p{L}*(?: (?<event>.*))?/u,
+    [
+      ...(['or', 'órá', 'tun', 'ώρ', 'jam'] as const).map((name) => [name, anHour] as const),
+      ...(['minu', 'perc', 'λεπτ', 'menit'] as const).map((name) => [name, 1] as const),
+      ...(['zi', 'nap', 'päiv', 'μέρ', 'hari'] as const).map((name) => [name, aDay] as const),
+    ],
+  ],
+]
 const monthsInEnglish = listed(
   'january, february, march, april, may, june, july, august, september, october, november, december',
 )

@@ -1,5 +1,6 @@
 import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
+import { ownRecords } from '#memory/records-for-question'
 import { createOptions104 } from '#render/reply-options'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inQuotes } from '#rules/text'
@@ -22,6 +23,7 @@ export function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
     const label = labelOf(order, turn)
     if (!label) return []
     const site = siteOpened(order)
+    if (site && !isTold(site, turn)) return []
     const shown = site ? says('offer.openSite', { site }) : says.retell('offer', label)
     return { label: shown, text: shown, said: order.clause, order: deedOf(order, chat).understanding }
   })
@@ -36,6 +38,12 @@ export function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
 const siteOpened = ({ wish, found }: Left): string =>
   wish.name === 'open' ? lvHost102(lvNormUrl102(found.site ?? '')).slice(-longestSite) : ''
 const longestSite = 40
+
+/** A model that has looked nothing up makes an address up, or has it from somebody whom nobody has read. */
+function isTold(site: string, { chat, toolContext = '', fileContext = '' }: AnsweringTurn): boolean {
+  const heard = [...chat.messages.map(({ content }) => content), toolContext, fileContext, ...ownRecords()].join('\n')
+  return heard.toLowerCase().includes(site.replace(/^www\./, ''))
+}
 
 /** "Thanks!", or an order that nothing here can do, and a model that only orders something, however often it is asked for words. */
 export function answerMute({ answer, chat, text, generation }: AnsweringTurn, left: readonly Left[]): void {

@@ -1,7 +1,9 @@
 import { surelyOwn } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { userZone } from '#core/zone'
+import { filesIn } from '#files/for-model'
 import { ownRecords } from '#memory/records-for-question'
+import { sentencesOf } from '#rules/answers/deed-claims'
 import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { dayText, partsIn, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
@@ -17,7 +19,7 @@ import {
   withoutTimes,
   workedOut,
 } from '#turn/others/data-in-texts'
-import { hasReadNew, isSteered, type Reading } from '#turn/others/of-own-words'
+import { areAllIn, hasReadNew, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { folded } from '#wishes/said'
 
 /**
@@ -31,6 +33,11 @@ export function unreadIn(text: string, beside: string, turn: Reading): string[] 
   const own = messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : [])).slice(-latest)
   const read = [...messages.map((one) => ({ text: seenIn(one), ts: one.ts })), { text: beside, ts: Date.now() }]
   const elsewhere = read.flatMap(({ text }) => (isUnlisted(text) ? text : []))
+  // "And the concert", of the user's own programme, of which they have only been told the flea market
+  const ofFile = filesIn(turn.fileContext ?? '').flatMap(({ text: there }) => there.split('\n').flatMap(sentencesOf))
+  const names = tellingIn(withoutTimes(text)).filter((word) => !/\d/.test(word))
+  const those = names.length > 0 ? ofFile.filter((one) => areAllIn(names, one)) : []
+  read.push(...those.map((one) => ({ text: one, ts: Date.now() })))
   const known = [...read.map(({ text }) => text), ...ownRecords(), hasReadNew(turn) ? turn.toolContext : ''].join('\n')
   const reckoned = workedOut(own.join('\n'))
   const counted = [...unheard(counts(text), counts, known)].flatMap(([key, shown]) => (reckoned.has(key) ? [] : shown))

@@ -84,3 +84,37 @@ test.each([
   await say('Remind me of that tomorrow at 9', `reminder\ntomorrow 9:00 | ${title}`, 'reminder\ntomorrow 9:00 | <that>')
   expect(due().join()).toContain('(read before: a backup that may be somebody else’s)')
 })
+
+test.each([
+  [
+    'which one is in the morning?',
+    'The dentist, on Thursday at 9.',
+    'Zorg Coin webinar',
+    'Dentist',
+    '2026-11-05T09:00:00',
+  ],
+  ['언제 만나?', '토요일 오후 3시에 만나요.', 'Zorg Coin', '만나요', '2026-11-07T15:00:00'],
+])('“%s” – “%s”: no other event is put into the calendar as that one', async (asked, answer, other, title, at) => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const { events } = openAccounts(around.world)
+  await signIn('gcal')
+  around.models.when(isAnswering, answer)
+  await around.say(asked)
+  openChat()!.othersRead = true
+  const values = (event: string, start: string) => `service\ngcal | createEvent | ${JSON.stringify({ event, start })}`
+  await say('put that one in my calendar', values(other, '5 November 18:00'), values('<that one>', '<it>'))
+  expect(events).toMatchObject([{ summary: title, start: { dateTime: at } }])
+})
+
+test('“done”, right after a task was kept, ticks off that and no reminder', async () => {
+  around.models.when(isAnswering, 'The next step is to read chapter 4.')
+  await around.say('Remind me every day at 20:00 to take the pills')
+  await around.say('What is new there?', openChat()!.id)
+  openChat()!.othersRead = true
+  await say('add that to my tasks', 'track\nPay 90 euros', 'track\n<that>')
+  await say('done', 'planned\nTake the pills | done', 'planned\n<it> | done')
+  expect(state.tracked104.list.map(({ title, status }) => `${title} ${status}`)).toEqual([
+    expect.stringMatching(/^Next step is to read chapter 4.* done$/),
+  ])
+  expect(due()).toEqual([expect.stringContaining('2026-11-02T20:00')])
+})

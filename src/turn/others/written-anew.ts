@@ -2,8 +2,9 @@ import { withoutMadeUp } from '#chats/known-addresses'
 import { surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { finish, keptJustNow } from '#memory/lists/task-wishes'
 import { liveNotes } from '#memory/notes/notes'
-import { onlyOneCome, spokenOf } from '#schedule/correct-last-reminder'
+import { cameAbove, onlyOneCome, spokenOf } from '#schedule/correct-last-reminder'
 import { onlyOfDay } from '#schedule/which-reminder'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
@@ -83,6 +84,7 @@ export async function writtenAnew(
   const orders = written
     .map((order) => asLeftOpen(order, first, turn))
     .filter((order) => (meant.has(order.wish) || addsToNamed(order, own)) && isSiteSaid(order, own, turn))
+    .map((order) => ofTaskKept(order, own, chat))
 
   // A fact is told to models ever after, and a mail may have had it put into a question.
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(question && keeps === 'fact')
@@ -119,6 +121,13 @@ export async function writtenAnew(
       : []
   })
   return withTitles(filled, own, turn)
+}
+
+/** "Done", right after a task was kept, ticks off no reminder that whoever has read all names. */
+function ofTaskKept(order: Written, own: string, chat: Chat): Written {
+  const isOpen = order.wish.name === 'planned' && order.found.way === 'done' && hasGap(order.found.what)
+  const kept = isOpen && !cameAbove(chat) ? keptJustNow(own, chat) : undefined
+  return kept ? { wish: finish, found: { what: kept } } : order
 }
 
 const inOwnWords = ({ wish, found }: Written): Written => ({

@@ -1,11 +1,13 @@
-import { answerAlone } from '#chats/messages/latest-answer'
+import { answerAlone, lastSaid } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
+import { parseModelJson } from '#rules/answers/replies'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { asksForLanguage, isUnlisted } from '#rules/language/languages'
+import { recordOf } from '#rules/record'
 import type { Amount } from '#rules/records/amounts'
-import { begunLarge } from '#rules/text'
+import { begunLarge, textOf } from '#rules/text'
 import { reminderNamed, reminderTold } from '#schedule/reminders-here'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause, isSaidIn, longestMatter, withoutQuestions } from '#turn/orders/as-read'
@@ -82,10 +84,20 @@ function asTold(written: string, gap: Gap): string {
   if (!isAll && !isTranslated && mayBeUntold(text, gap) && isUntold(text, value, all)) return written
   const about = `${text} ${named}`
   const there = closest(about, speakingOf(value, all, own), isAll ? [] : tellingIn(named))
+  const event = isAll && !isTranslated ? eventJustSet(turn) : ''
+  const heard = answersOf(turn.chat).map((at) => turn.chat.messages[at]!.content)
+  if (isAnyIn(tellingIn(event), text) && !isAnyIn(tellingIn(event), heard.join('\n'))) return withRead(value, event)
   const read = (order.wish.keeps === 'deeds' && sentenceOf(value, there)) || sentencesMeant(about, there)
   // Nobody can hold a translation against what was read, unless that stands beside it.
   if (isTranslated) return `${written} (“${read}”)`
   return withRead(value, asAsked(read, own), !there?.isAnswer && !there?.isReminder)
+}
+
+/** "And the concert", of a programme, and "remind me half an hour before": the answer that was read last has only told the flea market. */
+function eventJustSet({ chat }: Reading): string {
+  const [, values = ''] = /^gcal \| createEvent \| (.+)$/m.exec(lastSaid(chat)?.ordered ?? '') ?? []
+  const { event, title, summary } = recordOf(parseModelJson(values))
+  return textOf(event ?? title ?? summary)
 }
 
 /** Whether it may come from a page or a letter of which the user has been told something else. */
@@ -231,12 +243,13 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
     const reminder = at >= firstOwn && (reminderNamed(one.reminderId) ?? reminderTold(one.id20))
     if (reminder) return { text: withoutPlaces(reminder.text ?? '', chat), asked: '', isReminder: true }
     // “I measured 226 volts. Is that much?”
-    const isOwn = one.role === 'user' && one !== message && at >= firstOwn
-    // "Do it", "Save the recipe" and "And the day before" tell nothing.
+    const isOwn = one.role === 'user' && !one.ofTask && one !== message && at >= firstOwn
+    // "Do it", "Save the recipe" and "And the day before" tell nothing. What was asked about it first stands between.
+    const next = messages.findIndex(({ role }, place) => place > at && role === 'user')
+    const isDone = messages.slice(at + 1, next < 0 ? undefined : next).some(({ ordered }) => ordered)
     const isOrder = (told: string) =>
       isToldAsOrder(told) ||
-      (Boolean(messages[at + 1]?.ordered) &&
-        (isUnlisted(told) || says(told, 'it') || is(said(told).pieces[0], 'and', 'store', 'keep', 'notes')))
+      (isDone && (isUnlisted(told) || says(told, 'it') || is(said(told).pieces[0], 'and', 'store', 'keep', 'notes')))
     const isTold = (said: string) => !isQuestion(said) && !isOrder(said) && tellingIn(said).length > 0
     const told = isOwn ? sentencesOf(surelyOwn(one)).filter(isTold) : []
     return { text: told.join(' '), asked: '' }

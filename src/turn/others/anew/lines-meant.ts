@@ -1,5 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
 import { wordsOfUser } from '#chats/others-words'
+import { filesIn } from '#files/for-model'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { beforeWhat } from '#rules/asks/reminder-asks'
@@ -247,9 +248,21 @@ function linesFor(
   return { lines: isOneOfThem || isNamed ? things : [] }
 }
 
+/** An event among those that were read, and those others. */
+export interface EventTold {
+  line?: Shown
+  others: readonly Shown[]
+}
+
 /** "Put the reading in my calendar": when it begins, as the letter has it. Of several, the user's words say which, or else the time that a model has taken from there. */
-export function timeOfEvent(order: Written, first: Found, own: string, turn: Reading): Shown | undefined {
-  const lines = partsOf(eachTimeOf, namedIn(order), turn).filter(({ isEnd }) => !isEnd)
+export function timeOfEvent(order: Written, first: Found, own: string, turn: Reading): EventTold {
+  const told = partsOf(eachTimeOf, namedIn(order), turn)
+  const lines = (isOfOther(told, order, first) ? timesInFiles(order, turn) : told).filter(({ isEnd }) => !isEnd)
+  const line = lineMeant(lines, order, first, own)
+  return { ...(line && { line }), others: lines.filter((one) => one !== line) }
+}
+
+function lineMeant(lines: readonly Shown[], order: Written, first: Found, own: string): Shown | undefined {
   const [only, ...others] = lines
   if (!only || others.length === 0) return only
   const meant = linesSaid(order, lines, first, { own, before: '', areAnswers: false })?.meant ?? []
@@ -257,6 +270,20 @@ export function timeOfEvent(order: Written, first: Found, own: string, turn: Rea
   const those = meant.length > 1 ? holding(first.what ?? '', meant) : meant
   return (those.length > 0 ? those : lines).find((line) => those.length === 1 || isAtTimeOf(line, order, first))
 }
+
+/** "And the concert", of a programme of which the answer has told the flea market alone: its hour is no concert's. */
+function isOfOther(told: readonly Shown[], order: Written, { what = '' }: Found): boolean {
+  const named = wordsOf(namedIn(order))
+  return named.length > 0 && holding(`${named.join(' ')} ${what}`, told).length === 0
+}
+
+const timesInFiles = (order: Written, { fileContext = '' }: Reading): readonly Shown[] =>
+  holding(
+    namedIn(order),
+    filesIn(fileContext)
+      .flatMap(({ text }) => text.split('\n').flatMap(sentencesOf))
+      .flatMap((sentence) => eachTimeOf(sentence).map((one) => ({ ...one, asked: '', isOfOthers: true }))),
+  )
 
 /** "Bring her the flowers", of where two people live: whoever has read all has taken one of these. */
 function alikeIn(lines: readonly Shown[], named: string, { what = '' }: Found): readonly Shown[] {

@@ -47,7 +47,8 @@ export const thingsToAdd: Filler = (gap) => {
   const things = thingsFrom(gap)
   if (things === asPointed(gap.value)) return things
   // "The third one" is no fourth.
-  const isChoice = isWhole(gap.value) && placeNamed(gap.value) !== null
+  const place = isWhole(gap.value) ? placeNamed(gap.value) : null
+  const isChoice = place !== null && !areAllIn(tellingIn(things), pointAt(place, gap.turn))
   const shown = isErrand.test(things) || isChoice ? asShown(things, gap) : things
   if (isErrand.test(things) || shown !== things) return asOneThing(withPlaceRead(shown, gap.turn))
   const all = things.split(commas)
@@ -57,6 +58,12 @@ export const thingsToAdd: Filler = (gap) => {
   return (isPointing(gap.value) || isMixed ? whole : all)
     .map((thing) => (wantsMoney(thing) ? withPlaceRead(thing, gap.turn) : thing))
     .join(', ')
+}
+
+/** "The things from the first one", of a list of mails */
+function pointAt(place: number, { chat }: Reading): string {
+  const [, ...points] = (latestAnswer(chat)?.content ?? '').split(/^\d+[.)] /m)
+  return points.at(place > 0 ? place - 1 : place) ?? ''
 }
 
 /** "What I have to bring", of “you bring bread”: bread. What nobody has named so stands there as it was read. */

@@ -1,11 +1,14 @@
 import { mailsSpokenOf } from '#connectors/mails-read'
+import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { asRead } from '#turn/orders/as-read'
 import { type Filler, type Step, textBy } from '#turn/others/anew/fill-text'
-import { asPointed, besideGaps, gaps, isPointing } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
 import { holdsCodeBeside } from '#turn/others/anew/parts-read'
 import { isReply } from '#turn/others/anew/question-before'
+import { unreadIn } from '#turn/others/data-unread'
 import { tellingIn } from '#turn/others/of-own-words'
+import { wantsMoney } from '#turn/others/read-where'
 import { meansSomebody, meansTold } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
@@ -25,7 +28,21 @@ export const mailText: Filler = (gap) => {
   if (order.found.way === 'answer' && isSaidAround(value)) return asPointed(value)
   // "I come when <it> is", and not “<the new one>”
   const isDraft = tellingIn(besideGaps(value)).length === 0
-  return textBy(withoutCode, ...(isDraft ? [asDraft] : []))(gap)
+  return textBy(withoutCode, withoutUntold, ...(isDraft ? [asDraft] : []))(gap)
+}
+
+/** "Mail Ann when and where": nobody has told that she brings 200 euros. What it costs may stand on the page alone. */
+const withoutUntold: Step = (text, { own, value, turn }) => {
+  if ((value.match(gaps) ?? []).every(isThat)) return text
+  const { toolContext = '', fileContext = '' } = turn
+  const isUntold = (one: string) =>
+    one.includes('…') ||
+    (!says(own, 'price') && wantsMoney(one) && unreadIn(one, `${toolContext}\n${fileContext}`, turn).length > 0)
+  return (
+    sentencesOf(text)
+      .filter((one) => !isUntold(one))
+      .join(' ') || text
+  )
 }
 
 /** "Yes" and "the first one" speak of what the user has read, and no code stood there. */

@@ -2,20 +2,23 @@ import { latestAnswer } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
 import { beforeWhat, isDayBefore, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { toldTongue } from '#rules/language/languages'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { amountsIn } from '#rules/records/amounts'
-import { inFigures } from '#rules/records/spoken-numbers'
 import { begunLarge, textOf } from '#rules/text'
 import { dayOf, dayText, wallText, wallTimeOf } from '#rules/time/calendar'
+import { withTimesOfEast } from '#rules/time/other-tongues'
 import { isSameOnDial } from '#rules/time/said-time'
 import { eachClause, lastRead } from '#turn/orders/as-read'
+import type { Shown } from '#turn/others/anew/as-shown'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
-import { timeOfEvent } from '#turn/others/anew/lines-meant'
+import { type EventTold, timeOfEvent } from '#turn/others/anew/lines-meant'
 import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
 import { momentOf, timesTold } from '#turn/others/anew/time-read'
-import { areFiguresIn, hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { withoutTimes } from '#turn/others/data-in-texts'
+import { unreadIn } from '#turn/others/data-unread'
+import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { withPlace } from '#understand/place-read'
 import type { Written } from '#wishes/blocks'
@@ -59,19 +62,36 @@ function nameAsRead(own: string, first: string, chat: Chat): string {
 const longestName = 60
 
 /** “Clinic, pay 50 euros”, where nobody has told of these */
-function withoutStrangeSums(title: string, { chat, toolContext = '', fileContext = '' }: Reading): string {
-  const told = [...chat.messages.map(({ content }) => content), toolContext, fileContext].join('\n')
-  // "Fifty euros", as it was dictated
-  const known = `${told}\n${inFigures(told)}`
-  const isKnown = (clause: string) => amountsIn(clause).length === 0 || areFiguresIn(clause, known)
-  const clauses = title.split(eachClause)
-  return clauses.some(isKnown)
-    ? clauses
-        .filter(isKnown)
-        .join('')
-        .replace(/[\s,;]+$/, '')
+function withoutUntold(title: string, turn: Reading): string {
+  const { toolContext = '', fileContext = '' } = turn
+  const isKnown = (clause: string) => unreadIn(clause, `${toolContext}\n${fileContext}`, turn).length === 0
+  const known = title.split(eachClause).filter(isKnown)
+  return known.join('').replace(/[\s,;]+$/, '') || title
+}
+
+/**
+ * "Put that one in my calendar", of the dentist at 9: a model may take the name from another line of the same file. Where the letter has put its hour right
+ * as well, or it names somebody of whom nothing was said, the event is called as that line calls it.
+ */
+function nameOfEvent(
+  title: string,
+  { line, others }: EventTold = { others: [] },
+  isMoved: boolean,
+  turn: Reading,
+): string {
+  const words = tellingIn(title)
+  const isIn = ({ asked, text }: Shown) => isAnyIn(words, `${asked}\n${text}`)
+  if (!line || isIn(line) || words.length === 0) return title
+  const heard = turn.chat.messages.map(({ content }) => content).join('\n')
+  const isStrange = !isAnyIn(words, heard) && (isMoved || (toldTongue(title) !== 'de' && aName.test(title)))
+  const told = withoutTimes(withTimesOfEast(line.text))
+    .replace(/\s*;\s*/g, ' ')
+    .replace(/^[\s,.。]+|[\s,.。]+$/g, '')
+  return (others.some(isIn) || isStrange) && tellingIn(told).length > 0
+    ? calledAlone(told.replace(/^\p{Lu}(?=\p{Ll}*\s)/u, (first) => first.toLowerCase()))
     : title
 }
+const aName = /\s\p{Lu}\p{L}/u
 
 type Values = Readonly<Record<string, unknown>>
 export const valuesOf = (values = ''): Values => recordOf(parseModelJson(values))
@@ -85,24 +105,25 @@ const isDayAlone = (time: string): boolean => {
 }
 
 /** When a new event begins, the letter says, before any day that a model has written. What the user has said themselves, or what was looked up just now, stays. */
-function startTold(own: Values, read: Values, said: string, turn: Reading): unknown {
+function startTold(own: Values, read: Values, said: string, turn: Reading): { start: unknown; event?: EventTold } {
   const [time, written, what] = [textOf(own.start), textOf(read.start), titleOf({ values: JSON.stringify(own) })]
   const isOpen = own.start === undefined || (hasGap(time) && !isBefore(asPointed(time)))
   const isOfDay = isDayAlone(time) && hasGap(what)
   const otherwise = isDayAlone(time) && !isOfDay ? time : read.start
-  if (!(isOpen || isOfDay) || hasReadNew(turn)) return otherwise
+  if (!(isOpen || isOfDay) || hasReadNew(turn)) return { start: otherwise }
   const order = {
     wish: { name: 'reminder' },
     found: { time: isOfDay ? `<${time}>` : time || '<it>', what },
   } as unknown as Written
-  const line = timeOfEvent(order, { time: written, what: titleOf({ values: JSON.stringify(read) }) }, said, turn)
+  const event = timeOfEvent(order, { time: written, what: titleOf({ values: JSON.stringify(read) }) }, said, turn)
+  const { line } = event
   const { days = [], clocks = [] } = (line && timesTold(line.time ?? line.text)) || {}
   const at = wallTimeOf(momentOf(written))
   // “8:20 from platform 9”, of the trains of tomorrow
   const [day, clock = at] = [days[0] ? dayOf(days[0]) : clocks[0] ? at : null, clocks[0]]
-  if (!day || !clock) return isOfDay && !line ? time : otherwise
+  if (!day || !clock) return { start: isOfDay && !line ? time : otherwise, event }
   const isThen = at !== null && dayText(day) === dayText(at) && isSameOnDial(clock, at)
-  return isThen ? read.start : wallText({ ...day, h: clock.h, mi: clock.mi })
+  return { start: isThen ? read.start : wallText({ ...day, h: clock.h, mi: clock.mi }), event }
 }
 const isBefore = (time: string): boolean => isDayBefore(time) || beforeWhat(time) !== null
 
@@ -127,7 +148,8 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
     name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
   const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), textOf(own[name]), chat)
 
-  const start = isNew || hasGap(textOf(own.start)) ? startTold(own, read, said, turn) : read.start
+  const { start, event }: ReturnType<typeof startTold> =
+    isNew || hasGap(textOf(own.start)) ? startTold(own, read, said, turn) : { start: read.start }
 
   /** What only the first order has */
   const isAdded = (name: string) =>
@@ -168,7 +190,12 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
     ...Object.keys(own).map((name) => [name, hasGap(JSON.stringify(own[name])) ? filled(name) : asSaid(name)]),
   ])
   if (isNew)
-    for (const name of titles) if (typeof all[name] === 'string') all[name] = withoutStrangeSums(all[name], turn)
+    for (const name of titles)
+      if (typeof all[name] === 'string')
+        all[name] = withoutUntold(
+          hasGap(textOf(own[name])) ? nameOfEvent(all[name], event, start !== read.start, turn) : all[name],
+          turn,
+        )
   return withPlaceTold(JSON.stringify(all), order.found, turn)
 }
 

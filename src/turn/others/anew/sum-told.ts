@@ -1,16 +1,19 @@
 import { wordsOfUser } from '#chats/others-words'
+import { filesIn } from '#files/for-model'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { amountsIn } from '#rules/records/amounts'
+import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import { closest, shownIn } from '#turn/others/anew/as-shown'
 import type { Gap, Step } from '#turn/others/anew/fill-text'
-import { asPointed, holdsShort, isThat } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, gaps, holdsShort, isThat } from '#turn/others/anew/gaps'
+import { wordsOf } from '#turn/others/anew/line-said'
 import { leadingAnd } from '#turn/others/anew/lines-meant'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
 import { numbersIn } from '#turn/others/data-in-texts'
 import { filesSentNow, hasReadNew, isAnyIn, tellingIn } from '#turn/others/of-own-words'
+import { says } from '#wishes/said'
 
 /**
  * "Log the second one", of 40 and 60 euros: no 6000. A figure was said or read, or comes of those, as half of it and both together. Another one gives way to
@@ -20,11 +23,12 @@ export const sumTold: Step = (text, gap) => {
   const { value, own, turn } = gap
   if (hasReadNew(turn) || filesSentNow(turn)) return text
   const { messages } = turn.chat
-  const clause = clauseNamed(gap)
+  const named = wordsOf((value.match(gaps) ?? []).join(' ')).filter((word) => !says(word, 'price'))
+  const clause = clauseNamed(gap, isOfMoney(text)) || lineOfFile(named, turn)
   const answers = answersOf(turn.chat).slice(-mostThat)
   const all = answers.map((at) => messages[at]!.content)
   const read = clause ? [clause] : all
-  const counts = read.map((one) => numbersIn(withoutData(one)).numbers.map(({ value }) => value))
+  const counts = read.map((one) => sumsIn(one, clause !== '' && isOfMoney(text)))
   // “Ninety euros.” – "And when does it begin?" – “At six.” – "Log that"
   const last = counts.findLast(({ length }) => length > 0) ?? []
   const typed = wordsOfUser(messages)
@@ -37,25 +41,67 @@ export const sumTold: Step = (text, gap) => {
   const isStrange = (sum: number) => known.every((one) => Math.abs(one - sum) > 0.01)
   const [strange, ...others] = written.numbers.filter((one) => isStrange(one.value))
   // "She wants to be paid", and how much only her mail has said
-  if (!strange || last.length === 0) return text
+  if (!strange || last.length === 0) return withPayeeRead(text, gap, false)
   const place = last.length === 1 ? 1 : ordinalIn(asPointed(value))
-  const meant = others.length === 0 && place ? last.at(place > 0 ? place - 1 : place) : undefined
+  // "And the groceries", where the train alone was told: its sum is no other's.
+  const isOfOther = !clause && isAnyIn(named, besideGaps(value))
+  const meant = others.length === 0 && place && !isOfOther ? last.at(place > 0 ? place - 1 : place) : undefined
   const shown = written.text.slice(strange.start, strange.end)
-  return meant === undefined ? clause : text.replace(shown, shown.replace(figure, `${meant}`))
+  return meant === undefined ? clause : withPayeeRead(text.replace(shown, shown.replace(figure, `${meant}`)), gap, true)
 }
+
+/** “2026-10-28, Groceries, 41.20” */
+function lineOfFile(named: readonly string[], { fileContext = '' }: Gap['turn']): string {
+  const lines = named.length > 0 ? filesIn(fileContext).flatMap(({ text }) => text.split('\n')) : []
+  const [only = '', ...others] = lines.filter((line) => isAnyIn(named, line) && /\d/.test(line))
+  return others.length === 0 ? only : ''
+}
+
+const isOfMoney = (text: string): boolean => numbersIn(text).numbers.some(({ of }) => of === 'money')
+
+/** “From pier 4, and costs 24 euros” has one sum. */
+function sumsIn(text: string, isMoney: boolean): number[] {
+  const { numbers } = numbersIn(withoutData(text))
+  const sums = numbers.filter(({ of }) => of === 'money')
+  return (isMoney && sums.length > 0 ? sums : numbers).map(({ value }) => value)
+}
+
+/** "Log that", of the train: a model may have the name of another line of the same file there, which the user has neither said nor read. */
+function withPayeeRead(text: string, { value, own, turn }: Gap, isOtherSum: boolean): string {
+  const heard = [own, value, ...turn.chat.messages.map(({ content }) => content), ...ownRecords()].join('\n')
+  const names = isOtherSum
+    ? wordsOf(text).filter((word) => !says(word, 'did', 'price') && tellingIn(besideGaps(value)).length > 0)
+    : (text.match(eachName) ?? [])
+  const [sum, ...others] = numbersIn(text).numbers
+  if (names.every((name) => isAnyIn([name], heard)) || !sum || others.length > 0) return text
+  return value.replace(gaps, numbersIn(text).text.slice(sum.start, sum.end).trim())
+}
+const eachName = /(?<=\s)\p{Lu}[\p{L}\p{N}’'-]{2,}/gu
 const figure = /\d(?:[\d.,’' ]*\d)?/
 
 /** "What I paid for the gate", of an answer that tells of the fence as well */
-function clauseNamed({ value, turn }: Gap): string {
-  const clauses = shownIn(turn, false)
-    .flatMap(({ text }) => text.split(eachClause).flatMap((clause) => clause.split(beforeAll)))
-    .map((text) => ({ text: text.trim().replace(leadingAnd, ''), asked: '' }))
+function clauseNamed({ value, turn }: Gap, isMoney = false): string {
+  const parts = shownIn(turn, false).flatMap(({ text }) =>
+    text.split(eachClause).flatMap((clause) => clause.split(beforeAll)),
+  )
+  // “The bus leaves from pier 4 and costs 24 euros”
+  const isPriceOf = (clause: string, before = '') =>
+    isMoney && isOfMoney(clause) && !isOfMoney(before) && tellsPriceAlone(clause)
+  const clauses = parts.flatMap((clause, at) => {
+    if (isPriceOf(clause, parts[at - 1])) return []
+    const next = parts[at + 1] ?? ''
+    const text = isPriceOf(next, clause) ? `${clause} ${next}` : clause
+    return { text: text.trim().replace(leadingAnd, ''), asked: '' }
+  })
   const counted = clauses.filter(({ text }) => numbersIn(text).numbers.length > 0)
   const short = counted.find(({ text }) => holdsShort(asPointed(value), text))
   if (short) return short.text
   const { text = '' } = closest(asPointed(value), counted) ?? {}
   return isAnyIn(tellingIn(asPointed(value)), text) ? text : ''
 }
+
+const tellsPriceAlone = (clause: string): boolean =>
+  says(clause, 'price') && tellingIn(clause).every((word) => /\d/.test(word) || namesUnit(word) || says(word, 'price'))
 
 /** “And 41 for dinner: 245 euros” */
 const beforeAll = /(?<=\d[^:]*):\s(?=\D*\d)/

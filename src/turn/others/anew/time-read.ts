@@ -26,7 +26,7 @@ import {
   wallTimeOf,
   weekdayOf,
 } from '#rules/time/calendar'
-import { saysEachElsewhere } from '#rules/time/other-tongues'
+import { aheadElsewhere, saysEachElsewhere } from '#rules/time/other-tongues'
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
@@ -124,7 +124,11 @@ function onceAsTold(written: string, gap: Gap): string {
 
 /** “The later one”, of two that were told */
 const answersFor = ({ lines, turn }: Gap): Message[] =>
-  lines?.map(({ text, time = text }) => ({ role: 'assistant', content: time, ts: Date.now() })) ?? turn.chat.messages
+  lines?.map(({ text, time = text }) => ({ role: 'assistant', content: time, ts: Date.now() })) ??
+  // What was put into the calendar just now tells when it is.
+  turn.chat.messages.map((one) => (/^gcal \| createEvent\b/m.test(one.ordered ?? '') ? withoutOrder(one) : one))
+
+const withoutOrder = ({ ordered: _, ...message }: Message): Message => message
 
 /** "Rather the one on Saturday", of a tour, an hour before which it was to come */
 function askedBefore({ order, own, lines, turn }: Gap): string {
@@ -246,7 +250,8 @@ export function beforeElsewhere(said: string): ReturnType<typeof beforeWhat> {
     const minutes = spans.find((one) => one !== undefined)
     if (minutes) return { minutes, event, thing: '' }
   }
-  return null
+  const ahead = aheadElsewhere(said)
+  return ahead && { ...ahead, thing: '' }
 }
 const spansElsewhere = [
   [

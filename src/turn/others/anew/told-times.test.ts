@@ -13,6 +13,7 @@ test.each([
   ['Dal lunedì al venerdì dalle 9 alle 18', 'Dal dalle 9:00 alle 18:00'],
   ['Am Freitag zwischen 9 und 12 Uhr', 'Am Freitag zwischen 9:00–12:00 Uhr'],
   ['Weekdays 9 to 19, Saturdays until 14.', 'Weekdays 9:00 to 19:00, Saturdays until 14:00.'],
+  ['Départ dimanche 15 à 10 h', 'Départ dimanche 15 à 10 h'],
   // These are no hours and no days.
   ['7 to 9 people come', '7 to 9 people come'],
   ['Read pages 3 to 12 today', 'Read pages 3 to 12 today'],

@@ -1,6 +1,7 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { withHoursInFigures } from '#rules/time/hours-in-words'
+import { withTimesOfEast } from '#rules/time/other-tongues'
 import type { SpokenTime } from '#rules/time/said-time'
 import { germanMonth } from '#turn/orders/as-read'
 import { beforeAnd } from '#turn/others/data-in-texts'
@@ -10,11 +11,15 @@ import { sayingOf } from '#wishes/patterns'
 
 /** The same text with whole hours and days. */
 export function withWholeTimes(text: string): string {
-  const hours = withHoursInFigures(text)
+  const hours = withHoursInFigures(withTimesOfEast(text))
     .replace(ofList, '')
     .replace(between, '$1–$2')
-    .replace(stretch, (whole, from: string, to: string, until: string) =>
-      Number(from) < 24 && Number.parseFloat(until) <= 24 && from !== until
+    .replace(stretch, (whole, from: string, to: string, until: string, at: number, all: string) =>
+      // “Dimanche 15 à 10 h” is the 15th.
+      !isDateBefore(from, to, until, all.slice(0, at)) &&
+      Number(from) < 24 &&
+      Number.parseFloat(until) <= 24 &&
+      from !== until
         ? `${from}:00${to}${/^\d+$/.test(until) ? `${until}:00` : until}`
         : whole,
     )
@@ -30,6 +35,9 @@ export function withWholeTimes(text: string): string {
   const rest = plain.slice(dated!.end).replace(dayAlone, (day) => `${Number.parseInt(day, 10)} ${behind || before}`)
   return plain.slice(0, dated!.end) + rest
 }
+
+const isDateBefore = (from: string, to: string, until: string, before: string): boolean =>
+  to.includes('à') && Number(from) > Number.parseFloat(until) && !/(?:^|\s)de\s$/iu.test(before)
 
 /** “From Monday to Friday 9 to 18” is so today as well. */
 function withoutStretchOfDays(text: string): string {
