@@ -7,7 +7,7 @@ import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
 import { aroundInPage, lookInPage } from './in-page'
 import { backToPlace, isDrawing, isOverPage, partAround } from './part-around'
-import { pushAside, pushBack } from './push-aside'
+import { bringIntoView, pushAside } from './push-aside'
 
 /**
  * What reads a page runs apart from its scripts, which may have changed what each call gives there: everybody would see the one thing, and we would be told
@@ -16,7 +16,7 @@ import { pushAside, pushBack } from './push-aside'
 const works = {
   ...{ look: lookInPage, findWords, keep: keepNode },
   ...{ around: aroundInPage, isGuide, isNoLink, isOutOfSight, isPictured, paintedNear },
-  ...{ partAround, backToPlace, isOverPage, isDrawing, pushAside, pushBack },
+  ...{ partAround, backToPlace, isOverPage, isDrawing, pushAside, bringIntoView },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
   cookies: () => Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!.get!.call(document) as string,

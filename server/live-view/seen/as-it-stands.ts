@@ -1,11 +1,11 @@
 import { setTimeout as rest } from 'node:timers/promises'
-import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
+import type { CDPSession, ElementHandle, Page } from 'playwright-core'
 import type { PagePicture, PartPictured } from '#rules/wire/live-view-routes'
 import { toldApart } from './apart'
 
 const quality = 72
-/** Screens of a long page, and rows that one pushes aside, each with so many parts. */
-const most = { screens: 4, rows: 2, parts: 3, pictures: 8 }
+/** Screens of a long page, frames, and what is scrolled by itself in each, with so many parts. */
+const most = { screens: 4, frames: 4, boxes: 3, parts: 4, pictures: 8 }
 /** In pixels, above its heading. */
 const edge = 12
 /** In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, and all of it. */
@@ -28,7 +28,7 @@ export async function pictureAround(
   for (let frame = await control?.ownerFrame(); frame?.parentFrame(); frame = frame.parentFrame())
     around = await frame.frameElement()
   const where = around ?? page.mainFrame()
-  if (control && around !== control) await toldApart(control, 'pushBack')
+  if (control && around !== control) await toldApart(control, 'bringIntoView')
   const look = (back?: number) => toldApart(where, 'partAround', back)
   let part = await look()
   if (!part) return null
@@ -45,7 +45,9 @@ export async function pictureAround(
     return next
   }
   const asides = async (from: number, to: number): Promise<PagePicture[]> =>
-    control && mayRead ? rowsAside(where, shoot, from, to, end) : []
+    control && mayRead
+      ? [...(await partsAside(around!, shoot, from, to, end)), ...(await partsInFrames(page, shoot, from, to, end))]
+      : []
   try {
     let own = await control?.boundingBox()
     // What is ticked below the button belongs to it as well.
@@ -60,10 +62,7 @@ export async function pictureAround(
     const window = { left: 0, right: width, height }
     const last = await shoot(from, to)
     const top = head > 0 ? [await shoot(0, head, window)] : []
-    const above = [
-      ...(await asides(from, to)),
-      ...(around !== control && mayRead ? await aboveInFrame(control!, shoot) : []),
-    ]
+    const above = await asides(from, to)
     let screens = 1
     const goBack = async (by: number) => {
       const next = await read(by)
@@ -107,46 +106,46 @@ async function shotOf(session: CDPSession, { left, right, top, bottom }: Box): P
   return { image: `data:image/jpeg;base64,${data}`, w, h }
 }
 
-/** What is out of view in the rows that one pushes aside. Each stands as before in the end. */
-async function rowsAside(
-  where: ElementHandle<Node> | Frame,
+/** What is out of view in all that is scrolled by itself. Each stands as before in the end. */
+async function partsAside(
+  where: ElementHandle<Node>,
   shoot: Shoot,
   from: number,
   to: number,
   end: number,
 ): Promise<PagePicture[]> {
   const pictures: PagePicture[] = []
-  for (let place = 0; place < most.rows && Date.now() < end; place += 1) {
+  for (let place = 0; place < most.boxes && Date.now() < end; place += 1) {
     const push = (at: number | null) => toldApart(where, 'pushAside', [place, from, to, at])
-    const row = await push(null)
-    if (!row) break
-    const step = row.right - row.left - edge
-    for (let at = 0, part = 0; part < most.parts && at < row.most + step - 2 * edge; at += step, part += 1) {
-      if (Math.abs(Math.min(at, row.most) - row.at) < edge) continue
+    const box = await push(null)
+    if (!box) break
+    const step = box.seen - edge
+    for (let at = 0, part = 0; part < most.parts && at < box.most + step - 2 * edge; at += step, part += 1) {
+      if (Math.abs(Math.min(at, box.most) - box.at) < edge) continue
       await push(at)
       await rest(patience.drawing)
-      pictures.push(await shoot(row.top, row.bottom, row))
+      pictures.push(await shoot(box.top, box.bottom, box))
     }
-    await push(row.at)
+    await push(box.at)
   }
   return pictures
 }
 
-/** A frame may be scrolled by itself, as that of a calendar. */
-async function aboveInFrame(control: ElementHandle<Element>, shoot: Shoot): Promise<PagePicture[]> {
-  const box = await (await control.ownerFrame())?.frameElement().then((frame) => frame.boundingBox())
-  const now = await toldApart(control, 'pushBack')
-  if (!box || !now) return []
+/** The day of an order may be chosen in a frame, as of a calendar. */
+async function partsInFrames(page: Page, shoot: Shoot, from: number, to: number, end: number): Promise<PagePicture[]> {
   const pictures: PagePicture[] = []
-  for (let at = now.at, part = 0; at > 0 && part < most.parts; part += 1) {
-    const before = at
-    at = Math.max(0, at - now.height)
-    await toldApart(control, 'pushBack', at)
-    await rest(patience.drawing)
-    const to = box.y + Math.min(now.height, before - at)
-    pictures.unshift(await shoot(box.y, to, { left: box.x, right: box.x + box.width }))
+  for (const frame of page.frames().slice(1, 1 + most.frames)) {
+    const box = await frame
+      .frameElement()
+      .then((one) => one.boundingBox())
+      .catch(() => null)
+    const root = box && box.y >= from && box.y + box.height <= to && (await frame.$(':root'))
+    if (!root) continue
+    const { x, y, height } = box
+    const inIt: Shoot = (top, bottom, sides = { left: 0, right: box.width }) =>
+      shoot(y + top, y + bottom, { left: x + sides.left, right: x + sides.right })
+    pictures.push(...(await partsAside(root, inIt, 0, height, end)))
   }
-  await toldApart(control, 'pushBack', now.at)
   return pictures
 }
 
