@@ -128,9 +128,12 @@ export const acts: Readonly<Record<string, Act>> = {
       if (painted.isFurtherOn) await readOnIn(tab, control)
       let read: Shown | undefined
       let left = mostReadings
+      let there = control
       // Right before the click the page has to say what a model has read. If it says anything new under the mouse, that is read first.
       const deed: Deed = async (page, readFirst) => {
-        const { point, shown } = await (read ? aimAgain(page, control, read) : aim(page, control))
+        // A long list may have only the rows in view, and has made this one anew since its page was read back for a picture.
+        if (!(await there.evaluate((one) => one.isConnected))) there = await controlIn(tab, element, elementText)
+        const { point, shown } = await (read ? aimAgain(page, there, read) : aim(page, there))
         await lookBehind(tab, page)
         const news = tab.isReached(shown)
         read = shown
@@ -138,7 +141,7 @@ export const acts: Readonly<Record<string, Act>> = {
         if (!news || left <= 0) return page.mouse.click(...point)
         // The control may still be changing its colours under the mouse.
         await rest(settlingMs)
-        tab.isReached({ label: shown.label, words: await wordsThere(page, control) })
+        tab.isReached({ label: shown.label, words: await wordsThere(page, there) })
         readFirst(news, deed)
       }
       await tab.pressRead(deed, control, true)
