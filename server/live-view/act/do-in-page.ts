@@ -132,7 +132,7 @@ export const acts: Readonly<Record<string, Act>> = {
       // Right before the click the page has to say what a model has read. If it says anything new under the mouse, that is read first.
       const deed: Deed = async (page, readFirst) => {
         // A long list may have only the rows in view, and has made this one anew since its page was read back for a picture.
-        if (!(await there.evaluate((one) => one.isConnected))) there = await controlIn(tab, element, elementText)
+        if ((await toldApart(there, 'isThere')) === false) there = await controlIn(tab, element, elementText)
         const { point, shown } = await (read ? aimAgain(page, there, read) : aim(page, there))
         await lookBehind(tab, page)
         const news = tab.isReached(shown)

@@ -19,6 +19,7 @@ const works = {
   ...{ partAround, backToPlace, isOverPage, isDrawing, pushAside, bringIntoView },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
+  isThere: (control: Element) => control.isConnected,
   cookies: () => Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!.get!.call(document) as string,
 }
 type Works = typeof works

@@ -113,6 +113,16 @@ test.each([
     'in a row that one pushes aside',
     `<div style="display: flex; overflow: auto"><p style="flex: 0 0 1500px">Mia</p><p style="flex: 0 0 60px">${child}</p></div>${order}`,
   ],
+  ['in a list that is scrolled by itself', `<div style="height: 150px; overflow: auto">${long}${child}</div>${order}`],
+  ['in a frame that is scrolled by itself', `<iframe srcdoc='${long}${child}'></iframe>${order}`],
+  [
+    'from right to left, on a page that is wider than its window',
+    `<html dir="rtl"><div style="width: 1900px">${child}</div>${order}`,
+  ],
+  [
+    'above a list that makes its rows anew as one reads on',
+    `${child}${long}<main>${order}</main><script>onscroll = () => { const main = document.querySelector('main'); main.innerHTML = main.innerHTML }</script>`,
+  ],
   ['above a long list', `${child}<ul>${`<li>${long}<button>Order</button>`.repeat(5)}<li>${long}${order}</ul>`],
 ])('for which child a lesson is booked may be drawn %s', async (_, text) => {
   const page = await visit(`<!doctype html>${text}`)

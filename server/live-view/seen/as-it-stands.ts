@@ -4,8 +4,8 @@ import type { PagePicture, PartPictured } from '#rules/wire/live-view-routes'
 import { toldApart } from './apart'
 
 const quality = 72
-/** Screens of a long page, frames, and what is scrolled by itself in each, with so many parts. */
-const most = { screens: 4, frames: 4, boxes: 3, parts: 4, pictures: 8 }
+/** Screens of a long page, frames, and what is scrolled by itself in each, up to so many pixels. */
+const most = { screens: 4, frames: 4, boxes: 3, aside: 2400, pictures: 8 }
 /** In pixels, above its heading. */
 const edge = 12
 /** In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, and all of it. */
@@ -98,7 +98,8 @@ interface Box {
 type Shoot = (from: number, to: number, sides?: Pick<Box, 'left' | 'right'>) => Promise<PagePicture>
 
 async function shotOf(session: CDPSession, { left, right, top, bottom }: Box): Promise<PagePicture> {
-  const { cssVisualViewport: view } = await session.send('Page.getLayoutMetrics')
+  // Counted from its left edge, also where a page is written from right to left.
+  const { cssLayoutViewport: view } = await session.send('Page.getLayoutMetrics')
   const [w, h] = [right - left, bottom - top]
   const clip = { x: view.pageX + left, y: view.pageY + top, width: w, height: h, scale: 1 }
   const how = { format: 'jpeg', quality, optimizeForSpeed: true } as const
@@ -120,7 +121,7 @@ async function partsAside(
     const box = await push(null)
     if (!box) break
     const step = box.seen - edge
-    for (let at = 0, part = 0; part < most.parts && at < box.most + step - 2 * edge; at += step, part += 1) {
+    for (let at = 0; at < Math.min(box.most + step - 2 * edge, most.aside) && Date.now() < end; at += step) {
       if (Math.abs(Math.min(at, box.most) - box.at) < edge) continue
       await push(at)
       await rest(patience.drawing)
