@@ -51,6 +51,10 @@ export function entryNamedIn(what: string, clause: string): LifeEntry | undefine
   return entryCalled(`${what} ${clause}`, named.length > 0 ? named : undefined)
 }
 
+/** What has a unit of its own is no money. */
+export const mayBecome = ({ kind }: LifeEntry, now: string): boolean =>
+  kind !== 'budget' || amountsIn(now, true).every(({ unit, of }) => !unit || of === 'money')
+
 /** The one that most of the words speak of, by its name, by what it counts, and by its old number. The latest of several. */
 export function entryCalled(text: string, among: readonly LifeEntry[] = latestEntries()): LifeEntry | undefined {
   const metric = metricNamed(text) || (namesPressure(text) ? 'pressure' : '')

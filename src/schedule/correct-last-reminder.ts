@@ -108,6 +108,13 @@ export function justSet(chat?: Chat): Reminder | undefined {
   return reminderId && !isListed ? spokenOfHere(chat) : undefined
 }
 
+/** It is new, and not an older one that was only changed there. */
+export function justMade(chat?: Chat): Reminder | undefined {
+  const last = justSet(chat)
+  const [before] = (chat?.messages ?? []).filter(({ role }) => role === 'user').slice(-2)
+  return last && isOnce(last.rule) && (last.createdAt ?? 0) >= (before?.ts ?? Date.now()) ? last : undefined
+}
+
 /**
  * "Can't right now, I'm in a meeting. Half an hour", "mais 10 min", "mach ich in zehn Minuten", right after it came: a time that is nothing but a
  * span. What else is said tells why.

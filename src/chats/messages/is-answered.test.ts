@@ -3,6 +3,13 @@ import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 
+const card = { id: 'a1', kind: 'keep-read', buttons: [], resolved: '' }
+const toKeep = {
+  order: { intent: 'chat' as const, what_user_wants: '', requirements: [] },
+  clause: 'Note it',
+  what: 'Bring a towel',
+}
+
 test.each<[what: string, message: Partial<Message>, isReply: boolean]>([
   ['an answer', {}, true],
   ['an answer to another message', { turnId177: 'other' }, false],
@@ -10,6 +17,12 @@ test.each<[what: string, message: Partial<Message>, isReply: boolean]>([
   ['a build that could not finish', { buildJobId20: 'j1' }, false],
   ['a card whose page went while it was read', { decision158: { pending: true } }, false],
   ['a word on what happens', { narration76: true }, false],
+  ['a card that keeps something at any time', { confirm74: card, toKeep }, true],
+  [
+    'a card before the answer to what was asked besides',
+    { confirm74: card, toKeep: { ...toKeep, isBeforeAnswer: true } },
+    false,
+  ],
 ])('a message is taken up again after a reload unless it has its reply: %s', (_, message, isReply) => {
   const question: Message = { role: 'user', content: 'Why?', ts: 1, id20: 'm1' }
   const chat = Object.assign(newChat(), {

@@ -3,10 +3,12 @@ import { isFailed } from '#render/failure-answers'
 
 /**
  * What the turn has asked the user, and they haven't said yet, or have only chosen which of several things is meant. What can be kept at any time stands there
- * with what they have put right.
+ * with what they have put right, unless the message asks something besides, which is answered only after that.
  */
 const isOpenQuestion = ({ confirm74, toKeep }: Message): boolean =>
-  confirm74 !== undefined && !toKeep && (!confirm74.resolved || confirm74.kind?.startsWith('which-') === true)
+  confirm74 !== undefined &&
+  (!toKeep || toKeep.isBeforeAnswer === true) &&
+  (!confirm74.resolved || confirm74.kind?.startsWith('which-') === true)
 
 /** A turn that begins anew asks its questions anew: nobody waits any more for what is said to the former ones. */
 export function dropOpenQuestions(chat: Chat, messageId: string | undefined): void {

@@ -103,7 +103,10 @@ export function gottenIn(clause: string): Found | null {
     const things = (isAll ? clause.slice(pieces[except]!.end) : clause).split(partedBy)
     const named = things.map((thing) => lines.filter((line) => wordsShared(line, thing) > 0))
     const those = named.flat()
-    const isPlain = named.every(({ length }) => length === 1) && !tellsMore(clause, those.join(' '), isAll)
+    // "Got the wipes 3.25" is to be logged as well, which a model orders.
+    const [last = ''] = /\d+(?:[.,]\d+)?(?=\D*$)/.exec(clause) ?? []
+    const isPriced = !those.join(' ').includes(last)
+    const isPlain = !isPriced && named.every(({ length }) => length === 1) && !tellsMore(clause, those.join(' '), isAll)
     const left = isAll ? lines.filter((line) => !those.includes(line)) : those
     return isPlain && left.length > 0 ? { list: note.title, way: 'remove', what: left.join(', ') } : []
   })

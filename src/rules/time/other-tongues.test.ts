@@ -41,11 +41,33 @@ test.each([
   ['om en timme', { fromNow: 60 }],
   ['через час', { fromNow: 60 }],
   ['3 ocak 9:00', { date: { d: 3, mo: 1 } }],
+  ['každý všední den 7:00', { every: 'week', weekdays: [1, 2, 3, 4, 5] }],
+  ['每周二、周四 17:40', { every: 'week', weekdays: [2, 4] }],
+  ['毎日 20:00', { every: 'day' }],
+  ['木曜 20:00', { weekdays: [4] }],
+  ['毎週火曜と木曜 18:00', { every: 'week', weekdays: [2, 4] }],
+  ['明日の朝7時半', { plusDays: 1, clock: { h: 7, mi: 30 } }],
+  ['12月16日 20:00', { date: { d: 16, mo: 12 } }],
+  ['20分後', { fromNow: 20 }],
+  ['매일 7:00', { every: 'day' }],
+  ['월요일 13:00', { weekdays: [1] }],
+  ['매주 월요일 18:00', { every: 'week', weekdays: [1] }],
+  ['내일 오후 3:00', { plusDays: 1, clock: { h: 15 } }],
+  ['평일 12:30', { every: 'week', weekdays: [1, 2, 3, 4, 5] }],
+  ['15분 후', { fromNow: 15 }],
 ])('“%s” is a time', (text, said) => expect(wholeTime(text)?.said).toMatchObject(said))
 
-test.each(['call mum', 'the second one', 'her', 'toda', 'Minden', 'a segunda temporada'])('“%s” is none', (text) =>
-  expect(wholeTime(text)).toBeNull(),
-)
+test.each([
+  'call mum',
+  'the second one',
+  'her',
+  'toda',
+  'Minden',
+  'a segunda temporada',
+  '3日間',
+  '월요일 회의',
+  '10時間',
+])('“%s” is none', (text) => expect(wholeTime(text)).toBeNull())
 
 test.each([
   ['Herinnert u mij telkens de avond tevoren?', true],

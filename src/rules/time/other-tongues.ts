@@ -1,4 +1,5 @@
 import { listed } from '#rules/phrases'
+import { withoutBlanksInEnglish } from '#rules/time/without-blanks'
 
 /**
  * Times in languages that the tables of `time-words.ts` don't hold: "elke zondag 19:00", "jutro 8:00", "om 20 minuter". The
@@ -95,7 +96,7 @@ const spoken = [
   ['dziś|idag', 'today'],
   ['imorgon|imorgen', 'tomorrow'],
   [
-    'elke werkdag|doordeweeks|w dni (?:robocze|powszednie)|(?:varje vardag|på vardagar)|(?:hver hverdag|på hverdage?r)|arkisin|hétköznap|hafta içi|по будням|у будні',
+    'elke werkdag|doordeweeks|w dni (?:robocze|powszednie)|(?:varje vardag|på vardagar)|(?:hver hverdag|på hverdage?r)|arkisin|hétköznap|hafta içi|každý (?:všední|pracovní) den|ve všední dny|по будням|у будні',
     'every weekday',
   ],
   [
@@ -123,6 +124,7 @@ const partOfDay = [
   [/dag(?:ochtend|morgen)/gu, 'dag morning'],
   [/dagmiddag/gu, 'dag afternoon'],
   [/dagavond/gu, 'dag evening'],
+  [/(?<=(?:周|星期)[一二三四五六日天])、(?=周|星期)/gu, '和'],
   // "Elke dag 8:00 en 22:00", "pon i wt 18:00"
   [/(?<=\S) (?:en|i|oraz|och|og|ja|a|és|și|ve|и|і|та|και|dan) (?=\S)/gu, ' and '],
   [/(?<=every month) (?:op de |den |dnia )?(\d{1,2})(?:(?:st)?e|de|\.|:e)?(?= )/gu, ' on the $1th'],
@@ -298,6 +300,8 @@ export function* inEnglish(text: string): Generator<string> {
   if (span) yield `in ${span[1]} minutes`
   // Most other texts have no number, and so neither an hour nor a span.
   if (plain.length > longestOfDays || !/\d/.test(plain) || !/\p{L}/u.test(plain)) return
+  const whole = withoutBlanksInEnglish(plain)
+  if (whole) yield whole
   tongues ??= Object.keys(each).map(tongueOf)
   const [count] = /^\D+(\d+)\D+$/.exec(plain)?.slice(1) ?? []
   for (const { relative } of count ? tongues : []) {

@@ -6,19 +6,22 @@ import type { Chat, Message } from '#core/records'
 import { findMeant, tellingWords } from '#memory/find-record'
 import { dayInWords } from '#memory/log/days'
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { isInflected, wordsShared } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
 import { otherCode, ownBank, signsIn, wantsMoneyOrSignIn } from '#rules/safety/secret-names'
 import { cut, inQuotes, oneLine } from '#rules/text'
+import { justMade } from '#schedule/correct-last-reminder'
 import { onlyOfDay } from '#schedule/which-reminder'
 import type { PreparedTurn } from '#talk/turn-record'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
 import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
-import { isQuestion, saysOnly, wantsLink, withoutSigh } from '#wishes/answers'
+import { isQuestion, saysOnly, tellsDone, wantsLink, withoutSigh } from '#wishes/answers'
 import { isFree, isSerious, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
 import { eachSayingOf, saying } from '#wishes/patterns'
@@ -40,7 +43,8 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   const all = Object.values(found).join(' ')
   // "Took my pill" needs no verb, since one tap takes it back.
   const orders = orderedIn(own).filter((order) => by.some((way) => holdsAll(order, way)))
-  if (wish.name === 'planned' && (saysNone(thing, own) || isCalledOff({ wish, found }, own, chat))) return true
+  const isOver = () => saysNone(thing, own) || isCalledOff({ wish, found }, own, chat) || isDropped(found, own, chat)
+  if (wish.name === 'planned' && isOver()) return true
   const isSaid = wish.isHarmless?.(found) || orders.length > 0
   if (!of) return isSaid && namesWish(wish, own)
   // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
@@ -51,6 +55,26 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   return isVague(thing)
     ? isAtHand({ wish, found }, chat) && (isSaid || ordinalIn(own) !== null)
     : isSaid && sharesWord(thing, own) && !isLostIn(all, wish.pointsTo ? toldOf(thing, own) : own)
+}
+
+/**
+ * "Boşver, kapattım", "never mind, I've taken it out", right after a reminder was set for that: whoever has read it knows that it can go, and nothing is lost
+ * but what was asked for a moment ago. Who orders something else there, or names another time, means no end.
+ */
+function isDropped({ what = '', way }: Found, own: string, chat: Chat): boolean {
+  const last = way === 'delete' ? justMade(chat) : undefined
+  // "Great, she'll be happy" ends nothing, though a weak model may order that. In most languages nobody but a model has read it.
+  const isLetGo = says(own, 'drop', 'take', 'quit', 'stop', 'undo', 'no') || tellsDone(own)
+  const isOther = isToldAsOrder(own) || !isUnlisted(own)
+  const isNamed = isVague(what) || findMeant([{ id: '', title: last?.text ?? '' }], what).length > 0
+  return (
+    last !== undefined &&
+    isNamed &&
+    (isLetGo || !isOther) &&
+    !isQuestion(own) &&
+    !/\d/.test(own) &&
+    timesIn(own).length === 0
+  )
 }
 
 /** "So no plumber", after his letter: nothing is said but that it's off, and one tap brings the reminder back. */

@@ -27,6 +27,8 @@ import { wantsMoney } from '#turn/others/read-where'
 import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
 import { parseDuePhrase191 } from '#understand/due-dates'
+import { isQuestion } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
 import { folded, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
@@ -102,6 +104,8 @@ export interface ToKeep {
   clause: string
   what: string
   when?: string
+  /** The message asks something as well, and nothing was said to that yet. */
+  isBeforeAnswer?: true
 }
 declare module '#core/records' {
   interface Message {
@@ -134,7 +138,12 @@ export async function shownFirst(
   const { kind, name = '' } = shown
   const [what, note] = withoutNote(asSeen(shown.what), words('read.before', { places: '' }).trim())
   const when = shown.when === undefined ? undefined : asSeen(shown.when)
-  const toKeep: ToKeep = { order: meant, clause, what, ...(when !== undefined && { when }) }
+  const asksBeside = clausesOf(turn.text).some((one, _, { length }) => length > 1 && one !== clause && isQuestion(one))
+  const toKeep: ToKeep = {
+    ...{ order: meant, clause, what },
+    ...(when !== undefined && { when }),
+    ...(asksBeside && { isBeforeAnswer: true }),
+  }
   const answer = await askOnce74(chat, {
     kind: 'keep-read',
     text: words('shown.ask', { kind, name }),

@@ -6,7 +6,7 @@ import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { timeSays } from '#core/when'
 import { thoseMeant } from '#memory/ask-which-is-meant'
-import { entriesCalled, entryCalled, entryCorrected } from '#memory/entry-meant'
+import { entriesCalled, entryCalled, entryCorrected, mayBecome } from '#memory/entry-meant'
 import { pressureIn, pressureMended } from '#memory/log/blood-pressure'
 import { dayFor } from '#memory/log/days'
 import { doneOnce } from '#memory/log/done-once'
@@ -65,7 +65,11 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   const last = entryCalled(text) ?? latest.toSorted((one, other) => other.ts - one.ts)[0]!
   const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, said), entry }))
   const exact = latest.find(({ id }) => id === what)
-  const found = what && !exact ? await theOne(asked, named, what, 'entry') : { record: { entry: exact ?? last } }
+  // “4.5 kg” puts right no price, whatever was logged last.
+  const fits = (entry: LifeEntry) => action !== 'change' || mayBecome(entry, wish.text ?? '')
+  const meant = exact ?? (what ? undefined : last)
+  const found =
+    meant && fits(meant) ? { record: { entry: meant } } : await theOne(asked, named, (!exact && what) || text, 'entry')
   if ('asked' in found) return found.asked
   const { entry } = found.record
   return action === 'change' ? correct(asked, entry, wish.text) : remove(asked, [entry])

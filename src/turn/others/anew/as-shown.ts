@@ -246,7 +246,9 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
     const isOwn = one.role === 'user' && !one.ofTask && one !== message && at >= firstOwn
     // "Do it", "Save the recipe" and "And the day before" tell nothing. What was asked about it first stands between.
     const next = messages.findIndex(({ role }, place) => place > at && role === 'user')
-    const isDone = messages.slice(at + 1, next < 0 ? undefined : next).some(({ ordered }) => ordered)
+    const isDone = messages
+      .slice(at + 1, next < 0 ? undefined : next)
+      .some(({ ordered, confirm74 }) => ordered || confirm74?.kind === 'keep-read')
     const isOrder = (told: string) =>
       isToldAsOrder(told) ||
       (isDone && (isUnlisted(told) || says(told, 'it') || is(said(told).pieces[0], 'and', 'store', 'keep', 'notes')))

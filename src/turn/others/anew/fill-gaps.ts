@@ -385,6 +385,8 @@ function fact(gap: Gap): string {
 function entry(given: Gap): string {
   if (given.lines) return withPlace(given.lines.map(({ text }) => text).join(', '), given)
   const gap = { ...given, first: inFigures(given.first), value: inFigures(given.value) }
+  // "Room 1 too, but knocked a tenner off", after 170 for room 3: nobody else was heard, so whoever has read all has reckoned with the user's own sums.
+  if (!isSteered(gap.turn) && /\d/.test(gap.first)) return withPlaceOfSum(gap.first, gap)
   const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
   const steps = [sumTold, withPlaceOfSum]
   return isUncounted ? through(steps, gap.first, gap) : textBy(...steps)(gap)

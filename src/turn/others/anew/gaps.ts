@@ -40,7 +40,8 @@ export const holdsShort = (named: string, text: string): boolean =>
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u
 /** And no "number 2" */
-export const aNumber = /(?<!\p{L})(?:number|nummer|nr|n[uúù]m[eé]ro)(?!\p{L}|\.?\s*\d)/iu
+export const aNumber =
+  /(?<!\p{L})(?:number|nummer|nr|n[uúù]m[eé]ro|telefon|číslo|телефон|номер)(?!\p{L}|\.?\s*\d)|番号|번호|号码|電話|电话|전화/iu
 const atThatTime = sayingOnly('atThatTime')
 export const isThen = (told: string): boolean => atThatTime.test(told)
 
