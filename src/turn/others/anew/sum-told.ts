@@ -1,3 +1,4 @@
+import { answerAlone } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import { filesIn } from '#files/for-model'
 import { ownRecords } from '#memory/records-for-question'
@@ -26,7 +27,8 @@ export const sumTold: Step = (text, gap) => {
   const named = wordsOf((value.match(gaps) ?? []).join(' ')).filter((word) => !says(word, 'price'))
   const clause = clauseNamed(gap, isOfMoney(text)) || lineOfFile(named, turn)
   const answers = answersOf(turn.chat).slice(-mostThat)
-  const all = answers.map((at) => messages[at]!.content)
+  // How long a file is stands above what was told of it.
+  const all = answers.map((at) => answerAlone({ messages: [messages[at]!] }).content)
   const read = clause ? [clause] : all
   const counts = read.map((one) => sumsIn(one, clause !== '' && isOfMoney(text)))
   // “Ninety euros.” – "And when does it begin?" – “At six.” – "Log that"
