@@ -80,7 +80,8 @@ test('where nothing is connected yet, one sign-in is enough, and the order goes 
   const detail = { provider: 'google', service: 'gcal', scopeLevel: 'write', isHere: true }
   document.dispatchEvent(new CustomEvent('vexora:account-connected', { detail }))
   expect((await around.press('do')).content).toMatch(/Dentist · Sun, 3 May 2099, 15:00|Dentist/)
-  await expect.poll(() => accounts.events).toMatchObject([{ summary: 'Dentist' }])
+  await expect.poll(() => openChat()!.messages.at(-1)!.content).toMatch(/^Done — “Dentist” is in your calendar/)
+  expect(accounts.events).toMatchObject([{ summary: 'Dentist' }])
 })
 
 test('what a family plans stands in its own calendar, and is found, moved and told there', async () => {
