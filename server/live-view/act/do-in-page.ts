@@ -132,7 +132,12 @@ export const acts: Readonly<Record<string, Act>> = {
       // Right before the click the page has to say what a model has read. If it says anything new under the mouse, that is read first.
       const deed: Deed = async (page, readFirst) => {
         // A long list may have only the rows in view, and has made this one anew since its page was read back for a picture.
-        if ((await toldApart(there, 'isThere')) === false) there = await controlIn(tab, element, elementText)
+        if ((await toldApart(there, 'isThere').catch(() => null)) === false) {
+          there = await controlIn(tab, element, elementText)
+          // Each row may have the same button, and another one may stand there by now.
+          if (task && withNewPrice((await toldApart(there, 'around')) ?? '') !== told.around)
+            throw new Refusal('ELEMENT', 'The page has made its rows anew, and something else stands there now.')
+        }
         const { point, shown } = await (read ? aimAgain(page, there, read) : aim(page, there))
         await lookBehind(tab, page)
         const news = tab.isReached(shown)

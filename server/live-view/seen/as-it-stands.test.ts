@@ -114,6 +114,10 @@ test.each([
     `<div style="display: flex; overflow: auto"><p style="flex: 0 0 1500px">Mia</p><p style="flex: 0 0 60px">${child}</p></div>${order}`,
   ],
   ['in a list that is scrolled by itself', `<div style="height: 150px; overflow: auto">${long}${child}</div>${order}`],
+  [
+    'beside a drawing in a frame',
+    `${child}<iframe src="data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>"></iframe>${order}`,
+  ],
   ['in a frame that is scrolled by itself', `<iframe srcdoc='${long}${child}'></iframe>${order}`],
   [
     'from right to left, on a page that is wider than its window',
@@ -129,6 +133,34 @@ test.each([
   await page.press('Order')
   const { above = [], ...last } = await page.picture()
   expect(await isSeenIn([...above, last])).toBe(true)
+})
+
+test('in a list that keeps only the rows in view, no other row is pressed than the one that was chosen', async () => {
+  const page =
+    await visit(`<!doctype html><body style="margin: 0"><ul style="position: relative; margin: 0; height: 9000px"></ul><script>
+    const book = (row) => fetch('/book', { method: 'POST', body: 'lesson=' + row })
+    let part
+    const draw = () => {
+      if (part === (part = Math.floor(scrollY / 900))) return
+      const first = Math.max(0, part * 10 - 3)
+      document.querySelector('ul').innerHTML = Array.from({ length: 30 }, (_, at) => first + at).map((row) => '<li style="position: absolute; height: 90px; top: ' + row * 90 + 'px">Lesson ' + row + ' with Mia <button onclick="book(' + row + ')">Book</button></li>').join('')
+    }
+    onscroll = draw
+    scrollTo(0, 1000)
+    draw()
+  </script>`)
+  const task = { filled: [], order: 'first', reads: true, isOrder: true }
+  const pressFrom = async (top: number) => {
+    const { elements } = (await page.act<SnapshotTaken>('snapshot', { task })).snapshot
+    const element = elements.find(({ y }) => y > top)!.i
+    const { state } = await page.act('click', { element, elementText: 'Book', task })
+    return page.act('answer', { held: state.held![0]!.id, say: 'look', task })
+  }
+  // Just below the window.
+  await expect(pressFrom(850)).rejects.toMatchObject({ message: expect.stringContaining('ELEMENT') })
+  const { result } = await page.act<CodeRun>('runcode', { code: 'scrollY' })
+  const { state } = await pressFrom(1900 - Number(result))
+  expect(state.held?.[0]?.question).toContain('Lesson 21 ')
 })
 
 test('what is set under a sheet that has come up to confirm it is seen as it stood before', async () => {

@@ -1,6 +1,7 @@
 import { setTimeout as rest } from 'node:timers/promises'
-import type { CDPSession, ElementHandle, Page } from 'playwright-core'
+import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import type { PagePicture, PartPictured } from '#rules/wire/live-view-routes'
+import { inTime } from '../in-time'
 import { toldApart } from './apart'
 
 const quality = 72
@@ -8,8 +9,8 @@ const quality = 72
 const most = { screens: 4, frames: 4, boxes: 3, aside: 2400, pictures: 8 }
 /** In pixels, above its heading. */
 const edge = 12
-/** In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, and all of it. */
-const patience = { drawing: 60, comingUp: 900, all: 3000 }
+/** In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, a frame that never answers, and all of it. */
+const patience = { drawing: 60, comingUp: 900, frame: 300, all: 3000 }
 /** In pixels: up to the start of any page. */
 const far = 100_000
 
@@ -136,18 +137,21 @@ async function partsAside(
 async function partsInFrames(page: Page, shoot: Shoot, from: number, to: number, end: number): Promise<PagePicture[]> {
   const pictures: PagePicture[] = []
   for (const frame of page.frames().slice(1, 1 + most.frames)) {
-    const box = await frame
-      .frameElement()
-      .then((one) => one.boundingBox())
-      .catch(() => null)
-    const root = box && box.y >= from && box.y + box.height <= to && (await frame.$(':root'))
-    if (!root) continue
-    const { x, y, height } = box
-    const inIt: Shoot = (top, bottom, sides = { left: 0, right: box.width }) =>
+    const found = await inTime(rootIn(frame, from, to), Math.min(patience.frame, end - Date.now()))
+    if (!found) continue
+    const { x, y, width, height } = found.box
+    const inIt: Shoot = (top, bottom, sides = { left: 0, right: width }) =>
       shoot(y + top, y + bottom, { left: x + sides.left, right: x + sides.right })
-    pictures.push(...(await partsAside(root, inIt, 0, height, end)))
+    const parts = partsAside(found.root, inIt, 0, height, end)
+    pictures.push(...((await inTime(parts, end - Date.now() + patience.frame)) ?? []))
   }
   return pictures
+}
+
+async function rootIn(frame: Frame, from: number, to: number) {
+  const box = await (await frame.frameElement()).boundingBox()
+  const root = box && box.y >= from && box.y + box.height <= to && (await frame.$(':root'))
+  return root ? { root, box } : null
 }
 
 /** “Pay” in a window of its own, “OK” to a question of the browser, and “Confirm” on a sheet that lies over the page are for what is set below. */

@@ -38,7 +38,7 @@ export function pushAside(
       (!first || !getComputedStyle(first).scrollSnapAlign.includes('center'))
     )
   }
-  const all = [page, ...document.body.querySelectorAll('*')]
+  const all = [page, ...document.querySelectorAll('body *')]
   const [one, isDown] =
     all.flatMap((one) => [false, true].flatMap((way) => (isPushed(one, way) ? [[one, way] as const] : [])))[place] ?? []
   if (!one) return null

@@ -535,6 +535,23 @@ test.each([1, 5])(
 )
 
 test.each([
+  ['It leaves in 12 seconds. Undo', 15],
+  ['24 results', 6],
+  ['28 March: fully booked', 6],
+])('a page that says “%s” is looked at %i times: only a number that falls is a time to wait', async (says, times) => {
+  const job = jobFor('Book a table', order)
+  job.run.performed.push({ kind: 'click', text: 'Book', tag: 'button' })
+  let reads = 0
+  vi.mocked(lvAct102).mockImplementation((async (_: object, { action }: { action: string }) => {
+    if (action === 'snapshot') reads += 1
+    const text = says.replace('12', String(Math.max(0, 12 - reads)))
+    return { snapshot: pageOf(text), state: {} }
+  }) as never)
+  await untilHeard(job, pageOf(says), { action: 'done' })
+  expect(reads).toBe(times)
+})
+
+test.each([
   ['of which nothing has come', true, {}],
   ['that has been sent by itself', false, { at: 3 }],
   ['that has sent something, before an answer was chosen', false, { at: 1, next: '112' }],

@@ -4,7 +4,6 @@ import { lvLine5 } from '#browser/task/narration'
 import { confirmationOn } from '#browser/task/quotes'
 import type { Performed, PlannedStep, Snapshot } from '#browser/task/task-record'
 import { hasSentSince, isTaken } from '#browser/task/what-was-sent'
-import type { BrowserTask } from '#chats/browser-cards'
 import { pause } from '#relay/deadline'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { isChoice } from '#rules/pages/deed-facts'
@@ -29,7 +28,8 @@ export async function untilHeard(job: Job, page: Snapshot, step: PlannedStep): P
   if (!isTaken(task)) run.hearsAllAt = page.url
   let now = page
   let said = ''
-  let last = Math.max(looks.unsent, secondsTold(task))
+  let last = looks.unsent
+  let seconds = 0
   let isOut = false
   for (let times = 0; !run.stopped; times += 1) {
     // Only what was sent since the latest press counts, and not a consent before it.
@@ -46,22 +46,31 @@ export async function untilHeard(job: Job, page: Snapshot, step: PlannedStep): P
     if (times === 1) lvLine5(message, 'Waiting for the answer to appear…')
     if (times === looks.byItself && !isOut) await hearLastWord(job)
     await pause(gap, run.stop.signal).catch(() => undefined)
+    const before = now
     now = (await look(job)) ?? now
+    if (isOut || seconds > 0) continue
+    seconds = secondsLeft(before.text, now.text)
+    if (seconds > 0) last = Math.max(last, times + 1 + seconds + looks.unsaid)
   }
   run.restedAfter = deeds
   return now
 }
 
-/** “It leaves in 10 seconds. Undo”: how many looks it takes until that has left. The page is looked at once a second. A larger number on it is no such time. */
-function secondsTold({ came = [] }: BrowserTask): number {
-  const told =
-    came
-      .at(-1)
-      ?.lines.join('\n')
-      .match(/(?<![\p{Nd}.,:/])\p{Nd}{1,2}(?![.,:/]?\p{Nd})/gu) ?? []
-  const seconds = told.map((one) => Number(inPlainDigits(one))).filter((one) => one <= mostSeconds)
-  return seconds.length > 0 ? Math.max(...seconds) + looks.unsaid : 0
+/** “It leaves in 10 seconds. Undo”: how long that still takes. Only a number that falls is such a time, and not “24 results”. */
+function secondsLeft(before: string, now: string): number {
+  const [past, here] = [before.split('\n'), now.split('\n')]
+  const gone = past.filter((line) => !here.includes(line))
+  const fallen = here.flatMap((line) => {
+    const was = past.includes(line) ? undefined : gone.find((one) => wordsOf(one) === wordsOf(line))
+    const numbers = was ? numbersIn(was) : []
+    return numbersIn(line).filter((one, at) => one <= mostSeconds && one < (numbers[at] ?? 0))
+  })
+  return Math.max(0, ...fallen)
 }
+
+const wordsOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
+const numbersIn = (line: string) =>
+  (line.match(/(?<![\p{Nd}.,:/])\p{Nd}{1,2}(?![.,:/]?\p{Nd})/gu) ?? []).map((one) => Number(inPlainDigits(one)))
 
 /**
  * Some pages tell their site only when they are left, and until then “Saved” is true in this browser alone. So the page is made to believe that it is being
