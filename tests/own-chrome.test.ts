@@ -786,6 +786,45 @@ test('beside a question stands what is set there, as long as that tab is in fron
   await eyes.close()
 })
 
+test('beside what a page sends by itself stands that page and not the one before, and all stays where it was scrolled to', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const eyes = await openEyes(inject('shell'))
+  const lines = '<p>Fractions</p>'.repeat(60)
+  const panel = `<div id="panel" style="height: 300px; overflow: auto">${lines}<button onclick="location = '/next'">Next</button>${lines}</div>`
+  world.page('http://lesson.example/', `<!doctype html>${lines}${panel}${lines}`)
+  world.page(
+    'http://lesson.example/next',
+    `<!doctype html>${dot}<script>fetch('/order', { method: 'POST', body: '{}' })</script>`,
+  )
+  const { tab } = await send('openTab', { url: 'http://lesson.example/' })
+  const inTab = (action: string, params = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+  const held = async () => ((await inTab('state')).held as HeldSending[])[0]
+  const own = chrome.context.pages().at(-1)!
+  const places = () => own.evaluate('[scrollY, panel.scrollTop]')
+  await inTab('holdBack', { text: 'Next', label: 'Next', filled: [], reads: true })
+  await inTab('click', { text: 'Next' })
+  await expect.poll(held).toMatchObject({ isAhead: true })
+  await own.getByText('Next').scrollIntoViewIfNeeded()
+  const before = await places()
+  expect(await inTab('screenshot', { held: (await held())!.id })).toHaveProperty('part')
+  expect(await places()).toEqual(before)
+  await inTab('answerHeld', { held: (await held())!.id, say: 'look' })
+  for (let times = 0; times < 20 && !own.url().endsWith('/next'); times += 1) {
+    const one = await held()
+    if (one) await inTab('answerHeld', { held: one.id, say: 'look' })
+    await own.waitForTimeout(100)
+  }
+  await expect.poll(held).toBeTruthy()
+  const { part } = await inTab('screenshot', { held: (await held())!.id })
+  expect(JSON.parse(await eyes.see((part as PartPictured).image)).found).toBe(true)
+  expect(part).not.toHaveProperty('pressed')
+  await eyes.close()
+})
+
 test('a tab that the user had open is held on its next page, too', async ({ app, world, chrome }) => {
   const { send } = await connected(app.address, chrome)
   const host = 'list.example'

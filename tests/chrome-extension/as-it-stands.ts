@@ -12,6 +12,8 @@ interface Eyes {
   look(back?: number): Promise<PartHere>
   /** The window as it is. Chrome shows an extension the tab in front alone, so this fails where that is another one. */
   take(): Promise<ImageBitmap>
+  /** All that was read back, or on, stands again where it stood. */
+  goBack(): Promise<unknown>
 }
 
 const quality = 0.72
@@ -23,7 +25,7 @@ const between = 550
 let takenAt = 0
 
 /** As `pictureAround` in the server's browser, as far as one gets: whoever is asked may go to another tab at any moment. */
-export async function pictureHere({ look, take }: Eyes, mayRead: boolean): Promise<PartPictured> {
+export async function pictureHere({ look, take, goBack }: Eyes, mayRead: boolean): Promise<PartPictured> {
   const first = await look()
   const { left, right, wide } = first
   const cut = async (view: ImageBitmap, from: number, to: number, isWhole = false): Promise<PagePicture> => {
@@ -34,11 +36,9 @@ export async function pictureHere({ look, take }: Eyes, mayRead: boolean): Promi
     return { image: await addressOf(canvas, quality), w, h }
   }
   let part = first
-  let moved = 0
   const read = async (by: number) => {
     const { top } = part
     part = await look(by)
-    moved += part.top - top
     return part.top - top
   }
   try {
@@ -64,7 +64,7 @@ export async function pictureHere({ look, take }: Eyes, mayRead: boolean): Promi
       ...(pressed && { pressed: { ...pressed, x: pressed.x - left, y: pressed.y - from } }),
     }
   } finally {
-    if (moved) await look(-moved)
+    if (mayRead) await goBack()
   }
 }
 

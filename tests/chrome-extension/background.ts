@@ -137,8 +137,9 @@ async function doAimed(params: { tabId: number }, around: Around): Promise<never
   await new Promise((goOn) => setTimeout(goOn, left?.result ?? 0))
   const isRead = !reached.verified || (await mayPress(tabId, true, reached.since))
   atPress.delete(tabId)
-  const seen = reached.verified && isRead && (await pictureOfPart(tabId, around, false).catch(() => null))
-  if (seen) atPress.set(tabId, seen)
+  const page = await documentIn(tabId)
+  const part = reached.verified && isRead && (await pictureOfPart(tabId, around, false).catch(() => null))
+  if (part && page) atPress.set(tabId, { part, page })
   return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
 }
 /** Somebody reads first what comes of it, where a task does it. */
@@ -227,29 +228,43 @@ async function picture(params: ParamsOf<'screenshot'>): Promise<string> {
 }
 const bitmapOf = async (image: string) => createImageBitmap(await (await fetch(image)).blob())
 
-/** What was seen there when something was pressed last. Afterwards many a form is empty, or another page is there. */
-const atPress = new Map<number, PartPictured>()
+/** What was seen there when something was pressed last, and in which page. Afterwards many a form is empty. */
+const atPress = new Map<number, { part: PartPictured; page: string }>()
+
+async function documentIn(tabId: number): Promise<string | undefined> {
+  const [top] = await chrome.scripting.executeScript({ target: { tabId }, func: () => true }).catch(() => [])
+  return top?.documentId
+}
 
 /** With what is set around the control, for whoever is asked about it. */
 async function pictureOfPart(tabId: number, around: Around, mayReadBack: boolean): Promise<PartPictured> {
   const look = (back?: number): Promise<PartHere> =>
     inPage('partAround', tabId, back === undefined ? {} : { back }, around)
   const take = async () => bitmapOf(await picture({ tabId, quality: 0.9 }))
+  const goBack = () => inPage('backToPlace', tabId, {}, around)
   await inFront(tabId)
   const cover = (isCovered: boolean): Promise<{ isShown: boolean }> =>
     inPage('coverSecrets', tabId, { isCovered }, around)
   const { isShown } = await cover(true)
   try {
-    return await pictureHere({ look, take }, mayReadBack)
+    return await pictureHere({ look, take, goBack }, mayReadBack)
   } finally {
     if (isShown) await cover(false)
   }
 }
 
-async function pictureFor(tabId: number, question: number, around: Around): Promise<PartPictured | undefined> {
-  const { held } = await sendings(tabId)
-  const isAhead = held.some(({ id, isAhead }) => id === question && isAhead)
-  return isAhead ? pictureOfPart(tabId, around, true) : atPress.get(tabId)
+/** As it was when the button was pressed. `isAnew`: as it is now. So is what another page sends that has come since. */
+async function pictureFor(
+  tabId: number,
+  question: number,
+  isAnew: boolean,
+  around: Around,
+): Promise<PartPictured | undefined> {
+  const one = (await sendings(tabId)).held.find(({ id }) => id === question)
+  if (!one) return undefined
+  const isNow = isAnew || one.isAhead || one.isByPage || one.isSince
+  const seen = isNow ? undefined : atPress.get(tabId)
+  return seen && seen.page === (await documentIn(tabId)) ? seen.part : pictureOfPart(tabId, around, true)
 }
 
 const handlers: Handlers = {
@@ -400,7 +415,7 @@ const handlers: Handlers = {
   },
   async screenshot(params, around) {
     if (params.held !== undefined) {
-      const part = await pictureFor((await tabOf(params.tabId)).id!, params.held, around)
+      const part = await pictureFor((await tabOf(params.tabId)).id!, params.held, params.isAnew === true, around)
       return part ? { part, verified: true } : { blank: true }
     }
     const dataUrl = await picture(params)
@@ -463,6 +478,7 @@ const handlers: Handlers = {
 
   async holdBack({ tabId, kind, label = '', order, filled = [], reads, ...press }, around) {
     const { isTyping, isListed, isScrolled, ...where } = press
+    atPress.delete(tabId!)
     // These press what has the keys.
     const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
     const isEnter = isKey && label === 'Enter'

@@ -17,7 +17,7 @@ import {
 } from '../../server/live-view/seen/around'
 import { placeOf } from '../../server/live-view/seen/drawn-looks'
 import { findWords } from '../../server/live-view/seen/find-words'
-import { partAround } from '../../server/live-view/seen/part-around'
+import { backToPlace, partAround } from '../../server/live-view/seen/part-around'
 import { type Look, type LookedElement, look } from '../../server/live-view/seen/read-page'
 import { openShownSoFar } from '../../server/live-view/seen/shown-so-far'
 import { linesHere } from '../../server/live-view/seen/walk-page'
@@ -348,7 +348,11 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
     const place = Math.max(0, Math.min(Number(matchIndex ?? 0), lines.length - 1))
     return { matches: lines.length, matchIndex: place, context: lines[place]?.slice(0, 300) ?? '', url: location.href }
   },
-  describe,
+  /** Another step begins. */
+  describe(given) {
+    aimed = null
+    return describe(given)
+  },
   /** Of what is asked about. */
   partAround({ back }): PartHere {
     const control = aimed?.control?.isConnected ? aimed.control : null
@@ -356,6 +360,7 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
     const { x = 0, y = 0, width: w = 0, height: h = 0 } = control?.getBoundingClientRect() ?? {}
     return { ...part, wide: innerWidth, ...(control && { pressed: { x, y, w, h } }) }
   },
+  backToPlace: () => ({ isBack: backToPlace() === null }),
   coverSecrets: ({ isCovered }) => ({ isShown: coverSecrets(isCovered === true) }),
   /** With the control that is meant, whatever has moved until it is done. */
   aim({ deed, ...given }) {

@@ -250,7 +250,7 @@ export const actions = {
   ),
   screenshot: row(
     {
-      ...{ ...inTab, maxWidth: number, quality: number, fullPage: flag, raw: flag, held: number },
+      ...{ ...inTab, maxWidth: number, quality: number, fullPage: flag, raw: flag, held: number, isAnew: flag },
       clip: record({ x: number, y: number, width: number, height: number }),
     },
     {
@@ -258,9 +258,9 @@ export const actions = {
       ...{ method: text, not_scriptable: flag, note: text, textFallback: text, url: text },
       part: part,
     },
-    (tabId: number, { maxWidth, quality, fullPage, clip, raw, held }: ShotOptions = {}) => ({
+    (tabId: number, { maxWidth, quality, fullPage, clip, raw, held, isAnew }: ShotOptions = {}) => ({
       ...tabOf(tabId),
-      ...{ maxWidth, quality, fullPage, clip, raw, ...(held !== undefined && { held }) },
+      ...{ maxWidth, quality, fullPage, clip, raw, ...(held !== undefined && { held }), ...(isAnew && { isAnew }) },
     }),
   ),
   console: row(log.takes, log.gives, inLog),
@@ -466,6 +466,8 @@ interface ShotOptions {
   raw?: boolean
   /** The part of the page that this question is about, as it was or will be pressed. */
   held?: number
+  /** As it stands by now, and not as it was pressed. */
+  isAnew?: boolean
 }
 interface CookieOptions {
   action?: 'list' | 'set' | 'clear' | 'remove'

@@ -18,14 +18,18 @@ export async function pictureFor({ task, run }: Job, question: number, isAnew = 
   if (!task.sessionId) return null
   const asked: PartToPicture = { sessionId: task.sessionId, held: question, ...(isAnew && { isAnew }) }
   const part = task.mcMode19
-    ? await seenInOwnChrome(task, question)
+    ? await seenInOwnChrome(task, question, isAnew)
     : await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)
   return part?.image ? drawn(part).catch(() => part) : null
 }
 
 /** Chrome shows an extension only a tab in front. An older extension gives no part. */
-async function seenInOwnChrome({ mcTabId19: tabId = -1 }: BrowserTask, held: number): Promise<PartPictured | null> {
-  const part = (await myChrome.screenshot(tabId, { held }).catch(() => null))?.part
+async function seenInOwnChrome(
+  { mcTabId19: tabId = -1 }: BrowserTask,
+  held: number,
+  isAnew: boolean,
+): Promise<PartPictured | null> {
+  const part = (await myChrome.screenshot(tabId, { held, isAnew }).catch(() => null))?.part
   const seen = part && seenIn(part)
   if (!seen) return null
   const { x, y, w, h } = part.pressed ?? {}
