@@ -38,6 +38,14 @@ export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRu
 export const whenOrdered = (rules: readonly (StoredRule | null)[], said?: string): string =>
   withDaysLeftOut(whenOf(rules, said), rules[0]?.skips ?? [], told(said))
 
+/** The same with the date of what comes once, for whoever reads it on another day: "on Friday 6 November at 9:00". */
+export const datesOrdered = (rules: readonly (StoredRule | null)[], said?: string): string =>
+  withDaysLeftOut(
+    safely(() => whenInWords(rules, { ...told(said), isDated: true }), ''),
+    rules[0]?.skips ?? [],
+    told(said),
+  )
+
 export function momentOf(at: number, said?: Heard): string {
   return momentInWords(at, told(said))
 }
@@ -53,5 +61,7 @@ export function agoOf(at: number, said?: string): string {
     ? form.format(-Math.floor(minutes / 60), 'hour')
     : form.format(-Math.floor(minutes / 1440), 'day')
 }
+
+export const dateWordsOf = (at: number, said?: string): string => dayInWords(at, { ...told(said), isDated: true })
 
 export const dayWordsOf = (at: number, said?: string): string => dayInWords(at, told(said))

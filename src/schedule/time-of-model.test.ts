@@ -1,6 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { userZone } from '#core/zone'
 import { nowDoes } from '#models/abilities'
+import { sayTimeIn } from '#rules/says.fixture'
+import { momentInWords } from '#rules/time/when-words'
 import { newReminder } from '#schedule/set-wishes'
+import { argumentsOf } from '#schedule/time-of-model'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -58,3 +62,19 @@ test.each([
 ])('“%s”, copied as “%s”, is %s', (message, written, at) => {
   expect(whenOf(message, written)).toEqual({ at })
 })
+
+test.each(['en-GB', 'en-US', 'de', 'es', 'fr', 'it', 'pt', 'nl', 'sv', 'pl', 'zh'])(
+  'a day that is shown with its date is read as that day in “%s”, also the next morning',
+  (locale) => {
+    const told = {
+      now: Date.now(),
+      zone: userZone(),
+      locale,
+      say: sayTimeIn(locale.slice(0, 2)),
+      isDated: true as const,
+    }
+    const shown = momentInWords(new Date(2026, 11, 13, 21, 15).getTime(), told)
+    vi.setSystemTime(new Date(2026, 11, 13, 8))
+    expect([shown, argumentsOf(shown, '', shown, Date.now())?.at]).toEqual([shown, '2026-12-13 21:15'])
+  },
+)

@@ -279,7 +279,16 @@ export interface ConfirmCard {
   resolved?: string
   fields?: Record<string, string>
   /** What stands below a field as its `note` goes with its value, as long as nobody has changed that. */
-  editable?: { id: string; label?: string; value?: string; multiline?: boolean; fixed?: true; note?: string }[]
+  editable?: {
+    id: string
+    label?: string
+    value?: string
+    multiline?: boolean
+    fixed?: true
+    note?: string
+    /** When the user has last changed it: the card may be pressed on another day. */
+    writtenAt?: number
+  }[]
 }
 
 /** What is being added to the vault; never the key itself. */

@@ -120,7 +120,7 @@ whenRowStands((row, message, chat) => {
   for (const input of row.querySelectorAll<HTMLInputElement>('[data-confirm74-field]')) {
     input.addEventListener('input', () => {
       const field = message.confirm74?.editable?.find(({ id }) => id === input.dataset.confirm74Field)
-      if (field) field.value = input.value
+      if (field) Object.assign(field, { value: input.value, writtenAt: Date.now() })
       keepRow(message)
     })
     input.addEventListener('change', () => keep(chat))

@@ -25,6 +25,8 @@ export interface Listener {
 /** With the words around days and hours. The platform knows the names of both. */
 export interface Told extends Listener {
   say: SayTime
+  /** It may be read on another day, when “tomorrow” would be wrong. */
+  isDated?: true
 }
 
 /** The names of days and months go with the words around them. */
@@ -175,20 +177,30 @@ export const momentInWords = (at: number, told: Told): string =>
 
 /** "tomorrow", "on Friday", "on 3 May 2027" */
 export function dayInWords(at: number, told: Told): string {
-  const { now, zone, say } = told
+  const { now, zone, say, isDated } = told
   const [day, today] = [partsIn(at, zone), partsIn(now, zone)]
   const apart = [-1, 0, 1].find((days) => dayText(addDays(today, days)) === dayText(day))
   const name = namesOf(told)
   // "Tomorrow", read at half past midnight, may be the day that has just begun.
   const isOpen = apart === 1 && partsIn(now, zone).h < 4
-  if (apart !== undefined && !isOpen) return new Intl.RelativeTimeFormat(name, { numeric: 'auto' }).format(apart, 'day')
+  if (apart !== undefined && !isOpen && !isDated)
+    return new Intl.RelativeTimeFormat(name, { numeric: 'auto' }).format(apart, 'day')
   const inForm = (form: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(name, { ...form, timeZone: zone }).format(at)
   // Of a day that is over, "on Tuesday" would be read as the coming one.
   const isNear = utcOf(day) > utcOf(today) && utcOf(day) - utcOf(today) < 7 * 86_400_000
-  if (isNear) return say('when.onWeekday', { day: inForm({ weekday: 'long' }) })
+  if (isNear && !isDated) return say('when.onWeekday', { day: inForm({ weekday: 'long' }) })
+  // In Chinese it stands behind the date, where no hour is read after it.
+  const hasWeekday = isDated && say.tongue !== 'zh'
   const isFar = day.y !== today.y && Math.abs(utcOf(day) - utcOf(today)) > halfAYear
-  return say('when.onDate', { date: inForm({ day: 'numeric', month: 'long', ...(isFar && { year: 'numeric' }) }) })
+  return say('when.onDate', {
+    date: inForm({
+      ...(hasWeekday && { weekday: 'long' }),
+      day: 'numeric',
+      month: 'long',
+      ...(isFar && { year: 'numeric' }),
+    }),
+  })
 }
 
 function dateOf(day: string, told: Told): string {

@@ -49,25 +49,18 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   let done: Dispatch = { handled: true }
   const all = eachOnce(paperFirst(deeds))
   const toRead = all.filter((deed) => deed.isYetToRead && !isAfterAnswer(deed, deeds, turn.text))
-  let cards: readonly Promise<Understanding | null>[] | undefined
-  // Nothing waits until the user has read what else is to be kept, and of that each thing has its card at once.
-  for (const deed of [...all.filter((one) => !toRead.includes(one)), ...toRead]) {
-    if (generation.stopped) break
+  const others = all.filter((one) => !toRead.includes(one))
+  for await (const { deed, shown } of asAnswered(turn, others, toRead)) {
+    // What has its yes is kept, also when the rest is stopped.
+    if (generation.stopped && !shown) break
     // The model that writes the file is at work first.
     const isAfterFile = isApp(deed) && left.some(({ dispatch }) => dispatch.makes)
     if (isAfterFile || isAfterAnswer(deed, deeds, turn.text)) {
       turn.afterwards = [...(turn.afterwards ?? []), deed]
       continue
     }
-    if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) continue
+    if (!shown && !(await mayDo(turn, deed))) continue
     const { text, heard, block } = deed
-    if (!(await mayChange(turn, deed))) {
-      await postAssistant20(chat, memorySays(chat)('kept'))
-      continue
-    }
-    if (deed.isYetToRead) cards ??= toRead.map(({ understanding, text }) => shownFirst(turn, understanding, text))
-    const shown = (await cards?.[toRead.indexOf(deed)]) ?? null
-    if (deed.isYetToRead && !shown) continue
     const before = lastSaid(chat)
     const records = guard('Looking at the records', recordsNow, null)
     const kept = isSteered(turn) ? guard('Reading what is kept', () => keptNow(turn.text), null) : null
@@ -102,6 +95,35 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     } else left.push({ text, dispatch })
   }
   return left.length === 0 ? done : merged(left, deeds.length)
+}
+
+/**
+ * Nothing waits until the user has read what else is to be kept. Of that each thing has its card at once, and comes as soon as it has its yes, whichever
+ * is answered first.
+ */
+async function* asAnswered(
+  turn: PreparedTurn,
+  others: readonly Deed[],
+  toRead: readonly Deed[],
+): AsyncGenerator<{ deed: Deed; shown?: Understanding }> {
+  for (const deed of others) yield { deed }
+  const allowed: Deed[] = []
+  for (const deed of toRead) if (!turn.generation.stopped && (await mayDo(turn, deed))) allowed.push(deed)
+  const ask = async (deed: Deed) => ({ deed, shown: await shownFirst(turn, deed.understanding, deed.text) })
+  const cards = new Map(allowed.map((deed) => [deed, ask(deed)]))
+  while (cards.size > 0) {
+    const { deed, shown } = await Promise.race(cards.values())
+    cards.delete(deed)
+    if (shown) yield { deed, shown }
+  }
+}
+
+async function mayDo(turn: PreparedTurn, deed: Deed): Promise<boolean> {
+  const { chat, message } = turn
+  if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) return false
+  if (await mayChange(turn, deed)) return true
+  await postAssistant20(chat, memorySays(chat)('kept'))
+  return false
 }
 
 /** What the line that has answered an order has to say besides, and what later turns have to know of it. */

@@ -24,6 +24,7 @@ export async function keepShown(chat: Chat, message: Message, { choice, fields: 
     return true
   }
   const { clause: text } = toKeep
+  const { writtenAt } = card.editable?.find(({ id }) => id === 'when') ?? {}
   const asked = findMessage(chat, message.turnId177)
   await workOn(chat, (generation) => {
     const order: Order = { text, whose: 'typed', files: [], fresh: false, chatId: chat.id }
@@ -31,7 +32,7 @@ export async function keepShown(chat: Chat, message: Message, { choice, fields: 
       ...{ order, text, files: [], chatId: chat.id, message: asked, confirmed: true, pending: false, chat, generation },
       ...{ runId: '', startedAt: Date.now(), readable: [], failed: [], filesOnly: false },
     }
-    return carryOut(turn, [{ text, understanding: asPutRight(toKeep, fields) }])
+    return carryOut(turn, [{ text, understanding: asPutRight(toKeep, fields, writtenAt) }])
   })
   return true
 }

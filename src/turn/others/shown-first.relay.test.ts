@@ -1,13 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import '#understand/offers'
-import { answerLater, cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
+import { answerLater, cancelPendingAsks74, isAsking, resolveAsk74 } from '#chats/ask-once'
 import { noteBrought } from '#chats/writing/composer'
 import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
 import { lifeLog98List } from '#memory/log/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import type { PreparedTurn } from '#talk/turn-record'
+import { shownFirst } from '#turn/others/shown-first'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import type { Understanding } from '#wishes/intents'
 import { isAnswering, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
 
 // A letter was pasted, and a short order leans on it. What that comes to stands on a card before anything is kept.
@@ -79,15 +82,19 @@ test('whoever stops there sees nothing of how it was ordered', async () => {
   expect(kept()).toEqual([])
 })
 
+/** Says it, and leaves its card as it is. */
+async function ask([first, own]: readonly [string, string], text: string) {
+  around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : asBlock(first)))
+  around.models.when(isWrittenAnew, asBlock(own))
+  const turn = around.say(text, openChat()!.id)
+  await vi.waitUntil(() => openChat()!.messages.at(-1)!.content === text)
+  const card = await vi.waitUntil(() => openChat()!.messages.at(-1)!.confirm74)
+  return { turn, card }
+}
+
+const press = ({ id }: { id: string }, choice: string) => answerLater({ id, choice, fields: {} }, openChat()!)
+
 test('whoever asks something else first keeps each of them later, as they have put it right there', async () => {
-  const ask = async ([first, own]: readonly [string, string], text: string) => {
-    around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : asBlock(first)))
-    around.models.when(isWrittenAnew, asBlock(own))
-    const turn = around.say(text, openChat()!.id)
-    await vi.waitUntil(() => openChat()!.messages.at(-1)!.content === text)
-    const card = await vi.waitUntil(() => openChat()!.messages.at(-1)!.confirm74)
-    return { turn, card }
-  }
   const waking = await ask(wake, 'wake me at 5 that day')
   waking.card.editable![0]!.value = 'on Friday at 5:30 AM'
   const listing = await ask(list, 'add what to bring to my shopping list')
@@ -99,11 +106,51 @@ test('whoever asks something else first keeps each of them later, as they have p
   // As after a reload.
   openChat()!.messages = structuredClone(openChat()!.messages)
   expect(kept()).toEqual([])
-  const press = ({ id }: { id: string }, choice: string) => answerLater({ id, choice, fields: {} }, openChat()!)
   expect(await press(listing.card, 'yes')).toBe(true)
   expect(kept()).toEqual(['- 8 euros (from a pasted text)\n- a torch'])
   expect([await press(waking.card, 'yes'), await press(waking.card, 'yes')]).toEqual([true, false])
   expect(kept()).toContainEqual('2026-11-06T05:30 Wake up (read before: what you have pasted)')
+})
+
+test('a day that the user has written on a card is the same when they press it the next morning', async () => {
+  const { turn, card } = await ask(wake, 'wake me at 5 that day')
+  expect(card.editable![0]!.value).toMatch(/^on Friday\b.*\b6\b.* at 5:00/)
+  Object.assign(card.editable![0]!, { value: 'tomorrow at 10:00', writtenAt: Date.now() })
+  cancelPendingAsks74(openChat()!.id)
+  await turn
+  vi.setSystemTime(new Date(2026, 10, 3, 8))
+  expect(await press(card, 'yes')).toBe(true)
+  expect(kept()).toEqual([expect.stringMatching(/^2026-11-03T10:00 Wake up/)])
+})
+
+test('of two cards, the second is kept with its own yes, whatever becomes of the first', async () => {
+  const both = [0, 1].map((at) => `${wake[at]}\n\`\`\`\n\`\`\`${list[at]}`) as [string, string]
+  const { turn } = await ask(both, 'wake me at 5 that day, and add what to bring to my shopping list')
+  const cards = await vi.waitUntil(() => {
+    const all = openChat()!.messages.flatMap(({ confirm74 }) => confirm74 ?? [])
+    return all.length === 2 && all
+  })
+  resolveAsk74(cards[1]!.id, 'yes')
+  await vi.waitUntil(() => kept().length > 0)
+  expect(cards[0]!.resolved).toBe('')
+  resolveAsk74(cards[0]!.id, 'no')
+  await turn
+  expect(kept()).toEqual(['- 8 euros (from a pasted text)\n- a torch'])
+})
+
+test('a card that changes what is there is for now: later, its yes would undo what came since', async () => {
+  const chat = openChat()!
+  const text = 'change milk to what she said'
+  const note105 = { action: 'update' as const, note: 'n', text: '- oat milk' }
+  const order: Understanding = {
+    ...{ intent: 'note_action', what_user_wants: text, requirements: [] },
+    ...{ note105, isWholeNote: true },
+  }
+  const answer = shownFirst({ chat, text } as PreparedTurn, order, text)
+  await vi.waitUntil(() => isAsking(chat.id))
+  const card = chat.messages.at(-1)!.confirm74!
+  cancelPendingAsks74(chat.id)
+  expect([await answer, card.resolved, await press(card, 'yes')]).toEqual([null, 'expired', false])
 })
 
 test('what the user doesn’t want so is not kept', async () => {

@@ -3,7 +3,7 @@ import { isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { state } from '#core/state'
-import { dayWordsOf, whenOrdered } from '#core/when'
+import { datesOrdered, dateWordsOf, whenOrdered } from '#core/when'
 import { userZone } from '#core/zone'
 import { isLine, linesFor, thingIn } from '#memory/lists/lines-of-list'
 import { amountText } from '#memory/log/life-sums'
@@ -122,7 +122,7 @@ interface Shown {
   when?: string
   what: string
   /** The same with what the user has put right. */
-  mended(what: string, when: string | null): Partial<Understanding>
+  mended(what: string, when: string | null, now: number): Partial<Understanding>
 }
 
 /** Asks whether this is to be kept, and gives it as the user has put it right. Null where they don't want it. */
@@ -148,7 +148,7 @@ export async function shownFirst(
     kind: 'keep-read',
     text: words('shown.ask', { kind, name }),
     outsideText: true,
-    toKeep,
+    ...(!changesWhatIsThere(meant) && { toKeep }),
     editable: [
       ...(when === undefined ? [] : [{ id: 'when', label: words('shown.when'), value: when }]),
       {
@@ -173,12 +173,24 @@ export async function shownFirst(
   return asPutRight(toKeep, answer.fields)
 }
 
-/** The order, with what the user has changed on its card. */
-export function asPutRight({ order, clause, what, when }: ToKeep, fields: Record<string, string>): Understanding {
+/** By a later yes it may be another one, and what was added to it meanwhile would be gone. */
+const changesWhatIsThere = ({ intent, isWholeNote }: Understanding) =>
+  isWholeNote === true || intent === 'schedule_action'
+
+/** The order, with what the user has changed on its card. Their “tomorrow” counts from when they wrote it. */
+export function asPutRight(
+  { order, clause, what, when }: ToKeep,
+  fields: Record<string, string>,
+  writtenAt: number = Date.now(),
+): Understanding {
   const { what: text = what, when: then = when } = fields
   const shown = text === what && then === when ? null : shownBy[order.intent]?.(order, clause)
   return shown
-    ? { ...order, isExact: true, ...shown.mended(text === what ? shown.what : text, then === when ? null : then!) }
+    ? {
+        ...order,
+        isExact: true,
+        ...shown.mended(text === what ? shown.what : text, then === when ? null : then!, writtenAt),
+      }
     : order
 }
 
@@ -195,10 +207,9 @@ const shownBy: Partial<Record<Intent, (meant: Understanding, clause: string) => 
     const rules = timeFields.some((name) => args[name]) ? readRules(args) : null
     const others = Object.entries(args).filter(([name]) => !timeFields.some((one) => one === name))
     return {
-      ...{ kind: 'reminder', what: schedule?.text ?? '', when: rules ? whenOrdered(rules, clause) : '' },
-      mended(text, when) {
-        const times =
-          when === null ? args : { ...Object.fromEntries(others), ...argumentsOf(when, text, when, Date.now()) }
+      ...{ kind: 'reminder', what: schedule?.text ?? '', when: rules ? datesOrdered(rules, clause) : '' },
+      mended(text, when, now) {
+        const times = when === null ? args : { ...Object.fromEntries(others), ...argumentsOf(when, text, when, now) }
         return { schedule: { ...schedule, text, args: times } }
       },
     }
@@ -228,11 +239,11 @@ const shownBy: Partial<Record<Intent, (meant: Understanding, clause: string) => 
   tracked_action({ tracked104: task }, clause) {
     if (task?.action !== 'create') return null
     const day = dayOf(task.due || parseDuePhrase191(task.item ?? '').date)
-    const when = day ? dayWordsOf(instantIn({ ...day, h: 12, mi: 0 }, userZone()), clause) : ''
+    const when = day ? dateWordsOf(instantIn({ ...day, h: 12, mi: 0 }, userZone()), clause) : ''
     return {
       ...{ kind: 'other', what: task.item ?? '', when },
-      mended: (item, when) => ({
-        tracked104: { ...task, item, ...(when !== null && { due: momentOf(when).slice(0, aDate) }) },
+      mended: (item, when, now) => ({
+        tracked104: { ...task, item, ...(when !== null && { due: momentOf(when, now).slice(0, aDate) }) },
       }),
     }
   },

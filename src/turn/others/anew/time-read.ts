@@ -368,13 +368,13 @@ const hoursElsewhere = (text: string): SpokenTime[] =>
   ).flatMap((time) => wholeTime(time.replace('kl. ', 'kl ')) ?? [])
 
 /** Empty for what comes again and again. */
-export function momentOf(written: string): string {
+export function momentOf(written: string, now: number = Date.now()): string {
   const time = wholeTime(written)
   if (!time || time.said.every) return ''
   // Beside a date in figures, “5:00” is no hour of the afternoon.
   const [, day = '', hour = ''] = /^(\d{4}-\d\d-\d\d) (\d{1,2}:\d\d)$/.exec(written.trim()) ?? []
   const dated = wallTimeOf(`${day} ${hour.padStart(5, '0')}`)
-  return dated && instantIn(dated, userZone()) > Date.now() ? wallText(dated) : momentAt(time)
+  return dated && instantIn(dated, userZone()) > now ? wallText(dated) : momentAt(time, now)
 }
 
 const momentAt = (time: SpokenTime, now: number = Date.now()): string =>
