@@ -73,7 +73,9 @@ export const reminderThere: Wish = {
   name: 'planned',
   // "Sundays at 8" may be written as "Sunday 20:00", and then only the message tells that each of them is meant.
   // So may "at six" be as "6:00", where the former hour tells which one is meant.
-  tellsAll: ({ way, time = '' }) => way !== 'move' || !(namesOneDay(wholeTime(time)) || mayBeEither(wholeTime(time))),
+  // "Done" alone may be said of a task that was kept a moment ago.
+  tellsAll: ({ way, time = '' }) =>
+    way !== 'done' && (way !== 'move' || !(namesOneDay(wholeTime(time)) || mayBeEither(wholeTime(time)))),
   brief: 'reminders there',
   told: {
     what: 'which reminder',

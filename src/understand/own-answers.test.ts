@@ -29,6 +29,8 @@ test.each([
   ['Tina', [], 'Ring Tina'],
   ['the Monday one', [], 'Ring Tina'],
   ['the second one', [], 'Ring Tina'],
+  ['Take the first', [], 'Ring Tom'],
+  ['nimm den zweiten', [], 'Ring Tina'],
   ['Tina', between, 'Ring Tina'],
   ['the Monday one', [...between, ...between], 'Ring Tina'],
   // It may be said of something else by now.

@@ -123,8 +123,8 @@ export function placeNamed(labels: readonly string[], text: string): number | nu
   if (text.length > longest || /[?？]\s*$/.test(text)) return null
   const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
   const { pieces } = said(text)
-  // "And stop the one at 3", after "Which one shall I move?", is another order.
-  if (pieces.some((_, at) => endsWhatFollows(pieces, at))) return null
+  // "And stop the one at 3", after "Which one shall I move?", is another order. "Take the first" is none.
+  if (pieces.some((piece, at) => !is(piece, 'choose') && endsWhatFollows(pieces, at))) return null
   const words = pieces.flatMap((piece) => {
     if (is(piece, 'little', 'it', 'please', 'yes', 'end', 'mend')) return []
     // "The Monday one", "der am Montag"

@@ -16,6 +16,7 @@ import {
 import { isKeptHere } from '#memory/record-wishes'
 import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
+import { namesUnit } from '#rules/records/amounts'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { leansOnTalk } from '#wishes/leans-on-talk'
 import { saying, sayingOf } from '#wishes/patterns'
@@ -26,8 +27,13 @@ import { partsIn } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 const changesThing = /^(?:change|replace|update|edit|swap)/i
-/** "3 m", "x3" */
-const howMuch = /(?<!\p{L})x?\d[\d.,]*\s?\p{L}{0,2}(?!\p{L})/gu
+/** Without "3 m", "x3" and "2 litres" */
+const withoutAmounts = (text: string): string =>
+  text
+    .replace(/(?<!\p{L})x?\d[\d.,]*(?:\s?(\p{L}+))?/gu, (_, unit = '') =>
+      unit.length < 3 || namesUnit(unit) ? ' ' : unit,
+    )
+    .trim()
 const thingForThing = /^(.+?)\s+(?:to|with|→|->|=>|zu|durch|por|par|door)\s+(.+)$/i
 
 export const list: Wish = {
@@ -45,8 +51,10 @@ export const list: Wish = {
     if (way === 'add' && thing && thing === folded(found.list ?? '')) return { ...found, list: 'list' }
     // “Change | 2 m to 3 m”: no list has that way either.
     if (changesThing.test(way)) {
-      const [, former = what?.replace(howMuch, ' ').trim(), now = what] = thingForThing.exec(what ?? '') ?? []
-      return { ...found, way: 'add', ...(now && { what: now }), ...(former && { former }) }
+      const [, former = withoutAmounts(what ?? ''), now = what] = thingForThing.exec(what ?? '') ?? []
+      // "Milk to 2 litres" is still milk.
+      const whole = now && !withoutAmounts(now) ? `${withoutAmounts(former)} ${now}`.trim() : now
+      return { ...found, way: 'add', ...(whole && { what: whole }), ...(former && { former }) }
     }
     if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
     return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found

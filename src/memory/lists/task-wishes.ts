@@ -14,7 +14,7 @@ import { contentWords104 } from '#rules/language/titles'
 import { namesUnit } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
-import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
+import { isDoneOf, isQuestion, saysOnly, tellsDone } from '#wishes/answers'
 import { saying, sayingOf } from '#wishes/patterns'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
@@ -95,14 +95,14 @@ function finished(what: string, clause: string): Order | null {
     : (finishedIn(what) ?? finishedIn(clause))
 }
 
-/** "Done", right after a task was kept, is said of that, whatever a model takes it for. */
+/** "Done", right after a task was kept, is said of that, whatever a model takes it for. "Fed the cat" isn't. */
 export function keptJustNow(message: string, chat?: Chat): string | undefined {
   const last = lastSaid(chat)
   const asked = chat?.messages.slice(0, chat.messages.indexOf(last!)).findLast(({ role }) => role === 'user')
-  if (!asked?.ts || last?.id20?.startsWith('due-') || message.trim().split(/\s+/).length > mostOfDone) return undefined
+  if (!asked?.ts || last?.id20?.startsWith('due-') || !saysOnly(message, 'done', 'ticks', 'yes', 'little', 'task'))
+    return undefined
   return state.tracked104.list.find((one) => isOpen(one) && one.createdAt >= asked.ts!)?.title
 }
-const mostOfDone = 3
 
 /**
  * "Sent the accountant her papers": that may stand on a list, and have a reminder as well. Both are done. "Finished the oat milk" takes none off the

@@ -135,6 +135,8 @@ test.each([
   ['Taschengeld von Oma 20 €', 'income 20 EUR'],
   ['Taschengeld für die Kinder 10 €', '10 EUR'],
   ['tips 34', 'income 34'],
+  ['收纳盒 35元', '35 CNY'],
+  ['收款 300元', 'income 300 CNY'],
   ['tip at the café €3', '3 EUR'],
   ['took €20 to the market', '20 EUR'],
   ['ça a fait 45 €', '45 EUR'],

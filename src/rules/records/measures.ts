@@ -302,7 +302,7 @@ const receipts = words(
   me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen, ingreso, he cobrado, en caja,
   cobrado de, cobrados, encaissé, encaissés, pagamento da, entrata da, verkocht, ontvangen, sprzedane, sprzedany, sprzedana, sprzedałam, sprzedałem, sprzedalam, sprzedalem, sprzedaż, otrzymałam, otrzymałem,
   dostałam, dostałem, sålt, sålde, såld, fått av`,
-  '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|got\\s[^,;.!?]*\\stips?|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|(?<!\\p{L})(?:fick|fikk|sålde|solgte)(?=\\s(?:(?:tillbaka|tilbake)\\s(?:\\p{L}+\\s)?)?(?:\\p{L}+\\s)?\\d)|(?<!\\p{L})(?:anzahlung|kaution|überweisung|geld|miete|honorar)\\s[^,;.!?]*ist\\s(?:da|gekommen|eingegangen)(?!\\p{L})|收到|(?<!\\p{L})收(?![拾据费藏])|退款|卖了|返金|売った|売れた|入金|받았|받음|팔았|들어옴|입금',
+  '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|got\\s[^,;.!?]*\\stips?|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|(?<!\\p{L})(?:fick|fikk|sålde|solgte)(?=\\s(?:(?:tillbaka|tilbake)\\s(?:\\p{L}+\\s)?)?(?:\\p{L}+\\s)?\\d)|(?<!\\p{L})(?:anzahlung|kaution|überweisung|geld|miete|honorar)\\s[^,;.!?]*ist\\s(?:da|gekommen|eingegangen)(?!\\p{L})|收到|收(?=\\s*[¥￥]?\\d|款)|退款|卖了|返金|売った|売れた|入金|받았|받음|팔았|들어옴|입금',
 )
 /** "Lent Sam 20", "Sam owes me 20": it comes back, and is neither spent nor earned. */
 const owed = words(
