@@ -86,9 +86,11 @@ test('whoever stops there sees nothing of how it was ordered', async () => {
 async function ask([first, own]: readonly [string, string], text: string) {
   around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : asBlock(first)))
   around.models.when(isWrittenAnew, asBlock(own))
+  const before = openChat()!.messages.length
   const turn = around.say(text, openChat()!.id)
-  await vi.waitUntil(() => openChat()!.messages.at(-1)!.content === text)
-  const card = await vi.waitUntil(() => openChat()!.messages.at(-1)!.confirm74)
+  const card = await vi.waitUntil(
+    () => openChat()!.messages.findLast(({ confirm74 }, at) => at >= before && confirm74)?.confirm74,
+  )
   return { turn, card }
 }
 
