@@ -36,6 +36,7 @@ testOutside(
     await ask(page, 'Open http://rail.example and tell me when the next train to Vienna leaves')
     await shown('Trains')
     await models.heard(isPlanning)
+    await models.heard(({ question }) => question.split('URL: ').at(-1)!.includes('Looking for trains'))
     await ask(page, 'and open http://hotel.example and look up what a double room costs')
     await answer(page, 'A double room is 112 euros.')
     await page.getByRole('button', { name: 'Stop', exact: true }).first().waitFor()

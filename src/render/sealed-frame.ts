@@ -70,7 +70,8 @@ let isHushed = false
 /** While the user is in a call, no page of somebody else may speak: “Yes, delete them” would be taken for the user's. */
 export function hushFrames(isOn: boolean): void {
   isHushed = isOn
-  for (const frame of document.querySelectorAll('iframe')) pages.get(frame)?.line?.postMessage(isOn)
+  // Another tab may end the call when this page has just gone.
+  for (const frame of document?.querySelectorAll('iframe') ?? []) pages.get(frame)?.line?.postMessage(isOn)
 }
 
 /** The frame that a message has come from, if it's one of these. */

@@ -56,17 +56,23 @@ export async function untilHeard(job: Job, page: Snapshot, step: PlannedStep): P
   return now
 }
 
-/** “It leaves in 10 seconds. Undo”: how long that still takes. Only a number that falls is such a time, and not “24 results”. */
+/** “It leaves in 10 seconds. Undo”: how long that still takes. Without that word only a number that falls is such a time, and not “24 results”. */
 function secondsLeft(before: string, now: string): number {
   const [past, here] = [before.split('\n'), now.split('\n')]
+  const told = here.flatMap((line) =>
+    Array.from(line.matchAll(inSeconds), ([, number = '']) => Number(inPlainDigits(number))),
+  )
   const gone = past.filter((line) => !here.includes(line))
   const fallen = here.flatMap((line) => {
     const was = past.includes(line) ? undefined : gone.find((one) => wordsOf(one) === wordsOf(line))
     const numbers = was ? numbersIn(was) : []
     return numbersIn(line).filter((one, at) => one <= mostSeconds && one < (numbers[at] ?? 0))
   })
-  return Math.max(0, ...fallen)
+  return Math.max(0, ...fallen, ...told.filter((one) => one <= mostSeconds))
 }
+
+/** “Seconds”, “Sekunden”, “segundos”, “saniye”, “секунд” */
+const inSeconds = /(?<![\p{Nd}.,:/])(\p{Nd}{1,2})\s?(?:se[ckg]\p{L}*|saniye|сек\p{L}*|秒|초)(?!\p{L})/giu
 
 const wordsOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 const numbersIn = (line: string) =>
