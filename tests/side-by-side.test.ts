@@ -5,8 +5,6 @@ import { answer, ask } from './support/talk'
 
 testOutside(
   'two tasks of one chat run side by side, each with its card, and both tabs are back after a reload with what was typed',
-  // On a busy machine the first task now and then goes on for ever, and nobody knows why yet.
-  { retry: 2 },
   async ({ newDevice, world, models }) => {
     const field = (name: string) =>
       `<style>body { margin: 0 } input { display: block; width: 300px; height: 80px }</style>

@@ -146,6 +146,9 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
   async waitFor(task, { text = '', timeoutMs = patience.text }, { run }) {
     const end = Date.now() + Math.min(timeoutMs, 120_000)
     const quoted = cut(oneLine(text), 60)
+    // It may come with the very answer that the page was left to wait for.
+    run.hearsAllAt = run.pageState?.url
+    await lvAct102(task, { action: 'waitready', timeoutMs: 500 }, { ms: patience.key })
     while (!run.stopped) {
       const { snapshot } = await lvAct102(task, { action: 'snapshot' }, { ms: patience.key })
       if (snapshot.text.toLowerCase().includes(text.toLowerCase())) break

@@ -669,6 +669,24 @@ test('who waits for words that come only after a yes is asked at once', async ()
   expect(sent).toHaveLength(1)
 })
 
+test('who waits for words gets them also where the page asks its site for them again and again', async () => {
+  looks = ['Looking for trains']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  let mayRest = true
+  vi.mocked(lvPost5).mockImplementation((async (
+    path: string,
+    body?: { action?: string; task?: { mayRest?: true } },
+  ) => {
+    if (body?.action === 'waitready') mayRest = body.task?.mayRest === true
+    // What may rest waits unread, and the page hears nothing.
+    if (body?.action === 'snapshot' && !mayRest) looks = ['It leaves at 18:31']
+    return usual(path, body as never)
+  }) as never)
+  expect((await run([{ action: 'waitFor', text: 'leaves at', timeoutMs: 1500 }])).lines).toContain(
+    'Waited for "leaves at"',
+  )
+})
+
 test('what a page sends only while the next plan is made is not done twice', async () => {
   looks = ['Lamps']
   const usual = vi.mocked(lvPost5).getMockImplementation()!
