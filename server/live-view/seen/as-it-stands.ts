@@ -101,7 +101,8 @@ type Shoot = (from: number, to: number, sides?: Pick<Box, 'left' | 'right'>) => 
 async function shotOf(session: CDPSession, { left, right, top, bottom }: Box): Promise<PagePicture> {
   // Counted from its left edge, also where a page is written from right to left.
   const { cssLayoutViewport: view } = await session.send('Page.getLayoutMetrics')
-  const [w, h] = [right - left, bottom - top]
+  // Of a part that has just gone out of view nothing is left, and a picture of less than nothing would leave the page without a window.
+  const [w, h] = [Math.max(1, right - left), Math.max(1, bottom - top)]
   const clip = { x: view.pageX + left, y: view.pageY + top, width: w, height: h, scale: 1 }
   const how = { format: 'jpeg', quality, optimizeForSpeed: true } as const
   const { data } = await session.send('Page.captureScreenshot', { ...how, clip })

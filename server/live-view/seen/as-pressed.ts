@@ -44,8 +44,13 @@ export function openAsPressed(pageBelow: (page: Page) => Page | undefined): AsPr
     return isGone ? last.picture : undefined
   }
 
+  /** Each scrolls the page, and so they are taken one after another. */
+  let latest: Promise<unknown> = Promise.resolve()
+
   async function now(page: Page, mayRead: boolean): Promise<PartPictured | null> {
-    const picture = await withoutSecrets(page, () => pictureAround(page, control, mayRead))
+    const taken = latest.then(() => withoutSecrets(page, () => pictureAround(page, control, mayRead)))
+    latest = taken.catch(() => undefined)
+    const picture = await taken
     if (!picture) return null
     const { isOver, ...part } = picture
     return withPageBelow(part, await hiddenBy(page, isOver))
