@@ -63,7 +63,7 @@ export async function startBrowserApp(chromium?: string, flags = ''): Promise<Br
   }
   const good = async (response: Response) => {
     const answer = await response.json()
-    expect(answer).toMatchObject({ ok: true })
+    expect(answer, JSON.stringify(answer)).toMatchObject({ ok: true })
     return answer
   }
   return {
