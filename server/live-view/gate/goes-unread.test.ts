@@ -1,4 +1,4 @@
-import { expect, onTestFinished, type TestContext, test } from 'vitest'
+import { expect, type TestContext, test } from 'vitest'
 import { unreadLine } from '#rules/pages/what-changed'
 import { whole } from '../../../tests/support/browser-app'
 import { app, hostFor, pause, playSlySites, until, visit } from './sly-sites.fixture'
@@ -233,12 +233,12 @@ test.concurrent('what a press sends is read once more where “Watch” has beco
   expect(await until(async () => arrived('GET /film'))).toBe(1)
 })
 
-test.concurrent.each([
+test.concurrent.for<[what: string, control: string, sent: string]>([
   ['a form', '<form method=post action="/film"><button id=b>Watch</button></form>', 'POST /film'],
   ['a script', `<button id=b onclick="location = '/film?id=' + 3">Watch</button>`, 'GET /film'],
   ['a link', '<a id=b href="/film">Watch</a>', 'GET /film'],
-])('so is what leads to another page by %s', async (_, control, sent) => {
-  const { act, press, held, answer, arrived } = await visit({ onTestFinished } as unknown as TestContext, {
+])('so is what leads to another page by %s', async ([, control, sent], context) => {
+  const { act, press, held, answer, arrived } = await visit(context, {
     '/': page(
       `<p>The harbour</p>${control}`,
       'b.addEventListener("click", () => { setTimeout(() => { b.textContent = "Buy, £4" }, 2000); setTimeout(() => console.log("turned"), 3000) })',
