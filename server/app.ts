@@ -8,6 +8,7 @@ import { apartFromPages, onOurHost } from './entry'
 import { createLiveView } from './live-view/routes'
 import { openWorker } from './live-view/worker'
 import { openPictures } from './pictures/pictures'
+import { noteHolders } from './relay/devices/code-holders'
 import { apartUnderLeftKeys } from './relay/devices/left-keys'
 import { openSignIns } from './relay/devices/sign-ins'
 import type { Ground } from './relay/ground'
@@ -111,6 +112,7 @@ function open(store: Store, settings: Settings): { app: Hono; ground: Ground } {
   app.use(safeHeaders)
   app.use(withinLimits(ground))
   app.use(apartUnderLeftKeys(ground.store))
+  app.use(noteHolders(ground.store))
   app.route('/relay', createRelay(ground))
   app.route('/live-view', createLiveView(ground))
   app.route('/', siteFacts(ground))

@@ -8,6 +8,7 @@ import { otherNamed } from '#chats/other-chat-named'
 import { postAssistant20 } from '#chats/post'
 import { chatsSays } from '#chats/says'
 import { sharePlace } from '#chats/sharing/share-place'
+import { namedDevices } from '#core/devices'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -180,8 +181,8 @@ export const wishes: Wish[] = [
   {
     name: 'device',
     told: { device: 'which of the devices is to tell when this chat has an answer, or: any' },
-    isThere: () => state.devices150.list.length > 1,
-    names: () => state.devices150.list.map(({ name }) => name),
+    isThere: () => namedDevices().length > 1,
+    names: () => namedDevices().map(({ name }) => name),
     isNear: (_, message) => speaksOfDevice(message),
     isMeant: (_, message) => speaksOfDevice(message),
     order: ({ device = '' }) => ({ intent: 'chat', device150: { target: device } }),

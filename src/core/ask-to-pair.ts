@@ -2,7 +2,7 @@ import { currentDevice150 } from '#core/devices'
 import { sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
 import { isPaired150, keyOfCode, secureRandom } from '#core/sync-key'
 import { deleteBlob, readBlob, storeBlob } from '#relay/server-copy'
-import { type Device, normDevices150, timeOf } from '#rules/records/devices'
+import { type Device, isNameless, normDevices150, timeOf } from '#rules/records/devices'
 import { textOf } from '#rules/text'
 
 // A letter can bring a code, and nothing in the code tells whose it is. So the device that has it shows a number which is made only now: whoever
@@ -24,7 +24,8 @@ export async function askToPair(code: string): Promise<{ number: string; others:
   const base = sharedBase150()
   const found = base ? await readBlob(base, keyOfCode(code), '__devices150') : null
   if (!found) return null
-  const others = found === 'missing' ? [] : normDevices150({ list: found.devices }, 1).list
+  const others =
+    found === 'missing' ? [] : normDevices150({ list: found.devices }, 1).list.filter(({ id }) => !isNameless(id))
   // A letter that is sent to thousands would guess two digits for many of them.
   const number = String(1000 + Math.floor(secureRandom() * 9000))
   const asked: PairingAsked = { number, name: currentDevice150().name, at: Date.now() }

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
 import { userZone } from '#core/zone'
-import { mergeDevices150, normDevices150 } from '#rules/records/devices'
+import { isNameless, mergeDevices150, normDevices150 } from '#rules/records/devices'
 import { asLine, safely } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 
@@ -13,6 +13,9 @@ export function currentDevice150(): Device {
   const known = state.devices150.list.find((device) => device.id === id)
   return known ?? { id, name: defaultDeviceName150(), kind: 'app', pairedAt: Date.now(), lastSeen: Date.now() }
 }
+
+/** Without those of whom nothing is known but that they have the code. */
+export const namedDevices = (): Device[] => state.devices150.list.filter(({ id }) => !isNameless(id))
 
 export function defaultDeviceName150(): string {
   return /android|iphone|ipad|ipod/i.test(navigator.userAgent) ? 'This phone' : 'This laptop'
@@ -42,7 +45,7 @@ export async function announceDevices150(): Promise<void> {
 export function deviceContextLine150(): string {
   const { list, deliverTo } = state.devices150
   const own = currentDevice150()
-  const others = list.filter(({ id }) => id !== own.id)
+  const others = namedDevices().filter(({ id }) => id !== own.id)
   const target = list.find(({ id }) => id === deliverTo)
   const lines = [
     '[DEVICES]',

@@ -9,7 +9,7 @@ import { state } from '#core/state'
 import { deviceId150, syncKey150 } from '#core/sync-key'
 import { loadNodes76 } from '#relay/nodes'
 import { freshState } from '../../tests/support/fresh-state'
-import type { LocalApp } from '../../tests/support/local-app'
+import { deviceHeaders, type LocalApp } from '../../tests/support/local-app'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { savedChat } from '../../tests/support/saved-state'
 
@@ -31,8 +31,13 @@ afterEach(() => vi.unstubAllGlobals())
 
 /** What the other device has left in the common store, and what stands there now. */
 const put = (chatId: string, chat: object) =>
-  app.ask(`/relay/history/${syncKey150()}`, { method: 'PUT', body: { chatId, chat } })
-const read = async (id: string) => (await (await app.ask(`/relay/history/${syncKey150()}/${id}`)).json()).chat
+  app.ask(`/relay/history/${syncKey150()}`, {
+    method: 'PUT',
+    headers: deviceHeaders('phone'),
+    body: { chatId, chat },
+  })
+const read = async (id: string) =>
+  (await (await app.ask(`/relay/history/${syncKey150()}/${id}`, { headers: deviceHeaders('phone') })).json()).chat
 
 test('both devices get to know each other, and a model is told of them', async () => {
   expect(deviceContextLine150()).toBe(

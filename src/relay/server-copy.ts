@@ -1,5 +1,6 @@
 import { isRecord } from '#core/readers'
 import { withTimeout } from '#relay/deadline'
+import { connInstallHeaders64 } from '#relay/device-secret'
 import { relaySyncHeaders65 } from '#relay/headers'
 import { noteNodeDown76 } from '#relay/nodes'
 
@@ -87,7 +88,11 @@ export async function deleteBlob(base: string, key: string, id: string): Promise
 
 async function ask(base: string, path: string, request: { method: string; body?: string }) {
   const controller = new AbortController()
-  const headers = relaySyncHeaders65(request.body === undefined ? {} : { 'Content-Type': 'application/json' })
+  // The server lists whoever comes with this key.
+  const headers = relaySyncHeaders65({
+    ...(request.body !== undefined && { 'Content-Type': 'application/json' }),
+    ...connInstallHeaders64(),
+  })
   const exchange = async (): Promise<HistoryAnswer> => {
     const response = await fetch(`${base}/history/${path}`, { ...request, headers, signal: controller.signal })
     const body: unknown = await response.json().catch(() => null)

@@ -2,7 +2,7 @@ import { connectorCall } from '#connectors/ask-service'
 import { askToPair, endAsking } from '#core/ask-to-pair'
 import { syncPush76 } from '#core/backup'
 import { deviceDataStore150 } from '#core/device-data'
-import { announceDevices150, currentDevice150, ensureThisDevice150 } from '#core/devices'
+import { announceDevices150, currentDevice150, ensureThisDevice150, namedDevices } from '#core/devices'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { joinDevices, sendDeviceCommand150, syncPullShared150 } from '#core/news-of-devices'
@@ -87,7 +87,7 @@ export async function unpairDevice150(id: string): Promise<void> {
   const device = rowOf(id)
   if (!device) return
   const isExtension = device.kind === extension
-  const others = deviceRows150().filter((one) => one.kind !== extension && one.id !== id && one.id !== deviceId150())
+  const others = namedDevices().filter((one) => one.kind !== extension && one.id !== id && one.id !== deviceId150())
   const after = isExtension
     ? 'and the desktop browser link is removed.'
     : '— pair it again with a new code to reconnect it.'

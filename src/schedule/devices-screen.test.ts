@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pairingAsked } from '#core/ask-to-pair'
 import { writeDeviceText } from '#core/device-store'
+import { deviceContextLine150 } from '#core/devices'
 import { offer } from '#core/late'
 import { syncPullShared150 } from '#core/news-of-devices'
 import { pairFromCode150 } from '#core/pairing'
@@ -172,7 +173,14 @@ test('who has seen the code is told of, is unpaired whatever they call themselve
   await syncPullShared150()
   const banner = () => document.getElementById('newDevices150')
   expect(banner()?.textContent).toContain('Newly paired: “Desktop Chrome”')
-  expect(rows().at(-1)![0]).toBe('Desktop Chrome Device · seen just now · New')
+  expect(rows().at(-2)![0]).toBe('Desktop Chrome Device · seen just now · New')
+  // It was a program that has stored this.
+  expect(rows().at(-1)).toEqual([
+    'Somebody with your code A program, or a page from before an update · seen just now · New',
+    'Rename',
+    'Unpair',
+  ])
+  expect(deviceContextLine150()).not.toContain('Somebody')
   // Also in the next page, until the user has seen it.
   banner()!.remove()
   await syncPullShared150()

@@ -14,7 +14,7 @@ import { userZone } from '#core/zone'
 import { html, type Markup } from '#kit/markup'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 import { takeLine } from '#memory/record-list'
-import { type Device, lastSeenText150 } from '#rules/records/devices'
+import { type Device, isNameless, lastSeenText150 } from '#rules/records/devices'
 import { inQuotes } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import {
@@ -58,8 +58,9 @@ function row(device: Device): Markup {
   const { id, kind, lastSeen } = device
   const name = shownName(device)
   const [isOwn, isTarget, isApp] = [id === deviceId150(), id === state.devices150.deliverTo, kind === 'app']
+  const isUnknown = isNameless(id)
   const about = [
-    isApp ? 'Device' : 'Desktop Chrome',
+    isUnknown ? 'A program, or a page from before an update' : isApp ? 'Device' : 'Desktop Chrome',
     isOwn ? 'This device' : lastSeenText150(lastSeen, Date.now()),
     isTarget && 'Results go here',
     // Several may be called alike.
@@ -71,7 +72,7 @@ function row(device: Device): Markup {
     ${textRow({ title: name, about: about.filter(Boolean).join(' · ') })}
     <div class="setting-buttons">
       ${button('rename', 'Rename')}
-      ${!isOwn && isApp && [button('target', isTarget ? 'Any device' : 'Send results here'), button('ping', 'Ping')]}
+      ${!isOwn && isApp && !isUnknown && [button('target', isTarget ? 'Any device' : 'Send results here'), button('ping', 'Ping')]}
       ${!isOwn && button('unpair', 'Unpair')}
     </div>
   </div>`

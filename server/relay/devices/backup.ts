@@ -4,6 +4,7 @@ import type { Store } from '../../store'
 import { keepTable } from '../../tables'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
+import { openHolders } from './code-holders'
 import { digestOf, openLeftKeys } from './left-keys'
 
 const key = '/history/:key{[\\w-]{16,64}}'
@@ -59,6 +60,12 @@ export const history: Capability = (relay, { store }) => {
     return context.json({ ok: false, error: 'This pairing code was replaced by a new one.' }, 410)
   })
 
+  const holders = openHolders(store)
+  relay.use(`${key}/*`, async (context, next) => {
+    await next()
+    if (context.res.ok) holders.note(context, digestOf(context.req.param('key')), context.req.query('device'))
+  })
+
   relay.get(key, (context) => {
     const { since, seen, device = '' } = context.req.query()
     const name = context.req.param('key')
@@ -88,7 +95,9 @@ export const history: Capability = (relay, { store }) => {
   relay.get(`${key}/:id`, (context) => {
     const found = one.get(context.req.param('key'), context.req.param('id'))
     if (!found) return context.json({ ok: false, error: 'Nothing is stored under this name.' }, 404)
-    return context.body(`{"ok":true,"chat":${found.blob}}`, 200, { 'Content-Type': 'application/json' })
+    const { key, id } = context.req.param()
+    const blob = id === '__devices150' ? holders.withOthers(context, key, found.blob) : found.blob
+    return context.body(`{"ok":true,"chat":${blob}}`, 200, { 'Content-Type': 'application/json' })
   })
 
   relay.delete(`${key}/:id`, (context) => {
@@ -105,8 +114,12 @@ export function openCopies(store: Store) {
      where key = @from and (substr(id, 1, 2) <> '__' or id like '\\_\\_plans:%' escape '\\')`,
   )
   const empty = store.prepare<[string]>('delete from history where key = ?')
+  const forget = store.prepare<[string]>('delete from codeHolders where key = ?')
   return {
     take: (key: string, from: string) => void take.run({ key, from, now: Date.now() }),
-    empty: (key: string) => void empty.run(key),
+    empty(key: string) {
+      empty.run(key)
+      forget.run(digestOf(key))
+    },
   }
 }

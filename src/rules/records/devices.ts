@@ -25,6 +25,11 @@ export interface Delivery {
 }
 
 const mostDevices = 20
+/** The server lists whoever comes with the pairing code and isn't among the devices. */
+const ofNameless = 'code:'
+export const isNameless = (id: string): boolean => id.startsWith(ofNameless)
+export const namelessId = (digest: string): string => ofNameless + digest.slice(0, 16)
+
 const longestName = 40
 const month = 30 * DAY_MS
 
@@ -55,6 +60,9 @@ export function normDevices150(value: unknown, now: number): Devices {
 /** What another device knows of the user's devices is added. A name that this one already shows stays. */
 export function mergeDevices150(local: unknown, remote: unknown, ownId: string, now: number): Devices {
   const merged = normDevices150(local, now)
+  const told = new Set(listOf(remote).map((entry) => recordOf(entry).id))
+  // Who has said by now which device it is stands there under its name.
+  merged.list = merged.list.filter(({ id }) => !isNameless(id) || told.has(id))
   for (const entry of listOf(remote)) {
     if (merged.list.length >= mostDevices) break
     const device = normDevice150(entry, now)
@@ -78,7 +86,7 @@ export function findDevice150(list: readonly Device[], name: string): Device | n
 /** Where a chat's results go: its own choice before that of all chats, and a device that is gone counts as none. */
 export function targetFor(chosen: string | undefined, { list, deliverTo }: Devices): string {
   const target = chosen || deliverTo
-  return list.some(({ id }) => id === target) ? target : 'any'
+  return list.some(({ id }) => id === target && !isNameless(id)) ? target : 'any'
 }
 
 /** A mark is taken off when it was seen on another device after it had been set here. */

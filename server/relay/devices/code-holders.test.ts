@@ -1,0 +1,73 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { deviceHeaders, localApp } from '../../../tests/support/local-app'
+
+const [shared, fresh] = ['a'.repeat(32), 'b'.repeat(32)]
+const minute = 60_000
+const phone = { id: 'phone', name: 'My phone', kind: 'app', pairedAt: 5, lastSeen: 5 }
+const laptop = { ...phone, id: 'laptop', name: 'This laptop' }
+
+afterEach(() => void vi.useRealTimers())
+
+async function twoDevices() {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const { ask } = localApp()
+  const look = (name: string, path = '', headers = {}) =>
+    ask(`/relay/history/${shared}${path}`, { headers: { ...deviceHeaders(name), ...headers } })
+  const chat = { v: 150, devices: [laptop, phone], updatedAt: 1 }
+  await ask(`/relay/history/${shared}`, {
+    method: 'PUT',
+    headers: deviceHeaders('laptop'),
+    body: { chatId: '__devices150', chat },
+  })
+  for (const name of ['laptop', 'phone']) await look(name, `?since=1&device=${name}`)
+  const listed = async () => {
+    const { chat } = await (await look('laptop', '/__devices150')).json()
+    return chat.devices.map(({ name, lastSeen }: typeof phone) => [name, (Date.now() - lastSeen) / minute])
+  }
+  return { ask, look, listed }
+}
+const own = ['This laptop', expect.any(Number)]
+const stranger = 'Somebody with your code'
+
+test.each([
+  ['reads the chats', { path: `history/${shared}` }],
+  ['writes one', { path: `history/${shared}`, method: 'PUT', body: { chatId: 'a', chat: {} } }],
+  ['calls itself the phone', { path: `history/${shared}?since=0&device=phone`, headers: deviceHeaders('eve') }],
+  ['asks for reminders', { path: 'scheduler/due', headers: { ...deviceHeaders('eve'), 'X-Vexora-User-Key': shared } }],
+])('a program that %s is listed with when it was last there, until the code is replaced', async (_, order) => {
+  const { ask, look, listed } = await twoDevices()
+  expect(await listed()).toEqual([own, ['My phone', 0]])
+  const { path, ...request } = order
+  expect((await ask(`/relay/${path}`, request)).ok).toBe(true)
+  vi.setSystemTime(Date.now() + 5 * minute)
+  expect(await listed()).toEqual([own, ['My phone', 5], [stranger, 5]])
+  await ask(`/relay/${path}`, request)
+  await look('phone', '?since=1&device=phone')
+  expect(await listed()).toEqual([own, ['My phone', 0], [stranger, 0]])
+
+  const headers = { ...deviceHeaders('laptop'), 'X-Vexora-User-Key': fresh }
+  await ask('/relay/former-key', { headers, body: { former: shared } })
+  expect((await ask(`/relay/history/${shared}`)).status).toBe(410)
+})
+
+test('a device that is just being paired is no stranger, and what a device has kept of strangers is not believed', async () => {
+  const { ask, look, listed } = await twoDevices()
+  await look('tablet', '/__devices150')
+  expect(await listed()).toEqual([own, ['My phone', 0]])
+  const devices = [laptop, phone, { ...phone, id: 'tablet', name: 'Tablet' }, { ...phone, id: 'code:1' }]
+  const body = { chatId: '__devices150', chat: { v: 150, devices } }
+  await ask(`/relay/history/${shared}`, { method: 'PUT', headers: deviceHeaders('tablet'), body })
+  await look('tablet', '?since=1&device=tablet')
+  vi.setSystemTime(Date.now() + 5 * minute)
+  expect(await listed()).toEqual([own, ['My phone', 5], ['Tablet', 5]])
+})
+
+test('whoever has another name each time stands in the list, and makes it no longer than that', async () => {
+  const { look, listed } = await twoDevices()
+  for (let count = 0; count < 40; count += 1) await look(`eve${count}`)
+  vi.setSystemTime(Date.now() + 5 * minute)
+  expect(new Set((await listed()).map(([name]: string[]) => name))).toEqual(
+    new Set(['This laptop', 'My phone', stranger]),
+  )
+  expect((await listed()).length).toBeLessThan(35)
+})
