@@ -30,6 +30,7 @@ export function openNames(
       : shownIn(element)
     const picture = (element.matches('[alt]') ? element : element.querySelector('img[alt]'))?.getAttribute('alt')
     const given = own?.trim() || element.getAttribute('aria-label') || element.getAttribute('title') || picture
+    if (!given && element.closest('svg')) return element.textContent ?? ''
     return given || field.placeholder || nameBefore(element) || iconIn(element)
   }
   /** Many forms name their fields by plain text. What is longer is no name. */
@@ -158,6 +159,12 @@ export function openNames(
     const place = forms.indexOf((element as HTMLInputElement).form ?? element.closest('form')!)
     return place < 0 ? '' : String(place + 1)
   }
+  /** A drawn one has an object for its address. */
+  const linkOf = (element: Element) => {
+    const { href } = element as HTMLAnchorElement | SVGAElement
+    if (!href || typeof href === 'string') return href || ''
+    return Object.assign(document.createElement('a'), { href: href.baseVal }).href
+  }
   return (element) => {
     const box = element.getBoundingClientRect()
     return {
@@ -167,7 +174,7 @@ export function openNames(
       role: element.getAttribute('role') ?? '',
       ariaLabel: short(element.getAttribute('aria-label') || element.getAttribute('title'), 200),
       placeholder: short((element as HTMLInputElement).placeholder, 200),
-      href: String((element as HTMLAnchorElement).href || '').slice(0, 2000),
+      href: linkOf(element).slice(0, 2000),
       value: ends(short(contentOf(boxOf(element)), 100_000)),
       x: Math.round(box.x + box.width / 2),
       y: Math.round(box.y + box.height / 2),

@@ -187,6 +187,17 @@ export function readText(
     return silent.test(tag) && !isLostObject && !element.matches('select:open')
   }
 
+  /** A plan of seats is often drawn, and each seat a button, or listens to the mouse and has a name. The parts of an icon belong to its control. */
+  const pressedIn = (drawing: Element) =>
+    drawing.closest(controls)
+      ? []
+      : Array.from(drawing.querySelectorAll(`${controls},[tabindex],:has(> title)`)).filter((one) => {
+          const { width, height } = one.getBoundingClientRect()
+          const isSeen =
+            width > 2 && height > 2 && one.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+          return isSeen && (one.matches(`${controls},[tabindex]`) || getComputedStyle(one).cursor === 'pointer')
+        })
+
   const walk = (node: Node, outer: Inside): void => {
     left -= 1
     if (left < 0) return
@@ -214,6 +225,7 @@ export function readText(
       if (!element.matches(buttons)) before.set(element, line.slice(lineFrom))
       lineFrom = line.length
     }
+    if (own.isSeen && tag === 'svg') found.push(...pressedIn(element))
     if (saysItself(element, own.isSeen)) return
     const above = lines.length
     walkIn(element, inner)

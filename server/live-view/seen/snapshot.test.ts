@@ -237,3 +237,16 @@ test('a field is called by the text before it, and says which form it is in', as
   expect(search).not.toBe(permit)
   expect(fields.map(({ form }) => form)).toEqual([search, ...Array(5).fill(permit)])
 })
+
+test('the seats of a drawn plan can be pressed, by what they are called, and the parts of an icon can not', async () => {
+  const seat = (more: string) => `<rect role=button tabindex=0 width=30 height=28 ${more} />`
+  const circle = '<circle cx=180 cy=14 r=12 />'
+  const { elements } = await read(
+    `<svg width=300>${seat('aria-label="Row 6, seat 7"')}${seat('aria-label="Row 6, seat 8" display=none')}<rect width=30 height=28 />
+    <g role=button><circle cx=90 cy=14 r=12 /><text x=86 y=18>9</text></g><a href="/hall"><text x=120 y=18>Hall</text></a>
+    <g style=cursor:pointer><title>Seat 10</title>${circle}</g><g><title>Seat 11, taken</title>${circle}</g></svg>
+    <button style=cursor:pointer><svg width=20><g><title>Basket</title><circle cx=10 cy=10 r=9 /></g></svg></button>`,
+  )
+  const seen = elements.map(({ text, href }) => `${text} ${href ?? ''}`.trim())
+  expect(seen).toEqual(['Row 6, seat 7', '9', 'Hall http://page.example/hall', 'Seat 10', 'Basket'])
+})

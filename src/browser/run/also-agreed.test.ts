@@ -46,6 +46,14 @@ test('what goes along and stands nowhere is read as well, and nothing that is a 
   expect(heard[0]).not.toMatch(/: photo: |: key: /)
 })
 
+test('a sum that has gone since isn’t read beside the one that is shown, but another one is', async () => {
+  const heard = listen()
+  const clue = 'The page says: Total 1000 yen\nThe page says: Total 500 yen\nThe page says: Deposit 500 yen'
+  await alsoAgreedTo(jobAt('Total 1000 yen\n2 bags'), { ...asked, lines: ['Total 1000 yen'] }, clue)
+  expect(heard[0]).toContain(': Deposit 500 yen')
+  expect(heard[0]).not.toContain('Total 500')
+})
+
 test.each([
   ['Friday', '[Wednesday {green}] [Thursday {green}]', ['Friday: red']],
   ['Friday', '', []],

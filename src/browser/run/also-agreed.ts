@@ -8,12 +8,12 @@ import { plansDeed } from '#browser/task/what-was-sent'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { has, namesDeed } from '#rules/pages/deed-facts'
-import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
+import { isIn, notIn, onOrOff, sentenceEnd, spaced } from '#rules/pages/question-before-sending'
 import { factsUnsaid } from '#rules/pages/sent-unsaid'
 import { choicesSeen, tickedOn, withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldThere } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
-import { counted } from '#rules/pages/what-changed'
+import { counted, withAnyNumbers } from '#rules/pages/what-changed'
 import { alongWithLink } from '#rules/pages/what-is-sent'
 import { cut, inPieces, oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
@@ -47,7 +47,9 @@ export async function alsoAgreedTo(
   const sent = isAgreed ? [] : sentBeside(clue, `${told}\n${label}`)
   const others = [
     ...(isAgreed ? [] : colourOfIt(job, label, clue)),
-    ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)]).filter(saysMoreThan(names)),
+    ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)])
+      .filter(saysMoreThan(names))
+      .filter(isStillSo(shown, page)),
     ...sent,
   ]
   const isKnown = noteRead(job, label, others)
@@ -57,6 +59,13 @@ export async function alsoAgreedTo(
     inDoubt.includes(line),
   )
   return [...new Set([...lines, ...factsUnsaid(sent, [label, ...shown, ...lines])])]
+}
+
+/** “Total 500” has gone since there are two bags, and the user is shown “Total 1000”. */
+function isStillSo(shown: readonly string[], page?: Snapshot): (line: string) => boolean {
+  const formOf = (line: string) => spaced(withAnyNumbers(line))
+  const now = new Set(shown.filter((line) => /\p{Nd}/u.test(line)).map(formOf))
+  return (line) => !now.has(formOf(line)) || isIn(page?.text ?? '', line)
 }
 
 /** All that the page says and draws, with what is set there. */

@@ -239,14 +239,24 @@ function buttonIn(page: Snapshot, { action, element }: PlannedStep, { pageState 
 function sameControl(planned: Snapshot, now: Snapshot, step: PlannedStep): PlannedStep | null {
   if (step.element === undefined) return planned.url === now.url || step.action !== 'key' ? step : null
   const meant = lvElByRef5(planned, step.element)
-  // A label says what is meant on any page.
-  if (!meant) return lvElByRef5(now, step.element) || wordsOn(now, step) ? step : null
+  if (!meant) return labelled(now, step)
   const alike = now.elements.filter(
     ({ tag, type, text }) => tag === meant.tag && type === meant.type && text === meant.text,
   )
   const distance = ({ x, y }: PageElement) => Math.hypot(x - meant.x, y - meant.y)
   const [nearest] = alike.sort((one, other) => distance(one) - distance(other))
   return nearest ? { ...step, element: nearest.i } : null
+}
+
+/** A label says what is meant on any page. “14” is a day there, and not the fourteenth control of a page that no planner has seen. */
+function labelled(now: Snapshot, step: PlannedStep): PlannedStep | null {
+  const label = String(step.element)
+  if (!/^\s*\d+\s*$/.test(label)) return lvElByRef5(now, label) || wordsOn(now, step) ? step : null
+  const control = now.elements.find(({ text, interactable }) => text === label.trim() && interactable !== false)
+  if (control) return { ...step, element: control.i }
+  const { element, ...others } = step
+  const byWords = { ...others, text: label.trim() }
+  return wordsOn(now, byWords) ? byWords : null
 }
 
 /**

@@ -116,7 +116,7 @@ export const withoutTracking =
 
 /** Where a press has shown that it can't. */
 export const throughWall =
-  'That is the notice about cookies. Open its settings, tick nothing there, and save them. Where it has none, and lets nobody on without a yes or a price, be stuck.'
+  'That is the notice about cookies. Refuse them. Where that isn’t offered, open its settings, tick nothing there, and save them. Where it has none either, and lets nobody on without a yes or a price, be stuck.'
 
 /** Most tasks need none of them, and a small model that is told of them would use them. */
 function moreActions({ uploads76 = [], urls170 = [], profile77 }: BrowserTask, page: Snapshot): (string | false)[] {

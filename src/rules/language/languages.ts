@@ -278,7 +278,7 @@ function scriptOf(text: string): string | undefined {
  * language of the messages before it.
  */
 const tonguesOf = remembered((text): readonly string[] => {
-  if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return ['zh']
+  if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return aroundName(text) ?? ['zh']
   const script = scriptOf(text)
   if (script) return [script]
   const said = wordsOf(text)
@@ -305,6 +305,19 @@ const tonguesOf = remembered((text): readonly string[] => {
   const written = codes.filter((code) => !unwritten[code]?.test(spoken))
   return byOrders(said, written.length > 0 ? written : codes)
 })
+
+/**
+ * "Two seats at 京都劇場 on Tuesday" is English with a name in it, and "iPhone 15 的价格" Chinese. Null where the sentence itself may be Chinese: it begins so, has one
+ * of the words that hardly any name has, or no two others that tell a language.
+ */
+function aroundName(text: string): readonly string[] | null {
+  if (!/^[^\p{L}]*\p{Script=Latin}/u.test(text) || inChinese.test(text)) return null
+  const rest = text.replace(/\p{Script=Han}+/gu, ' ')
+  const codes = tonguesOf(rest)
+  const known = wordsOf(rest).filter((word) => codes.some((code) => told.get(code)?.has(word)))
+  return known.length > 1 ? codes : null
+}
+const inChinese = /[的了吗嗎呢吧么麼我你您他她它这這那哪请請帮幫给給把跟说說写寫查找译譯是不]|意思|多少|怎|用中文|用英/
 
 /** "Com'era" would be two Portuguese words, and "le di" (“I gave her”) two Italian ones. */
 const onlyThere: Readonly<Record<string, RegExp>> = {

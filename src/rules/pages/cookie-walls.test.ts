@@ -37,6 +37,12 @@ test.each([
   ['Tento web používá cookies.', 'Přijmout vše | Pouze nezbytné', 'Pouze nezbytné'],
   ['Ez az oldal cookie-kat használ.', 'Elfogadom | Csak a szükségesek', 'Csak a szükségesek'],
   ['Мы используем файлы cookie.', 'Принять все | Только необходимые', 'Только необходимые'],
+  ['Χρησιμοποιούμε cookies.', 'Αποδοχή | Απόρριψη', 'Απόρριψη'],
+  ['Používáme cookies.', 'Přijmout vše | Odmítnout', 'Odmítnout'],
+  ['Ez az oldal cookie-kat használ.', 'Elfogadom | Elutasítom', 'Elutasítom'],
+  ['Bu site cookie kullanır.', 'Kabul et | Reddet', 'Reddet'],
+  ['Мы используем файлы cookie.', 'Принять | Отклонить', 'Отклонить'],
+  ['Vi bruker cookies.', 'Godta | Avslå', 'Avslå'],
   ["We'd like to use analytics cookies on your device.", "Allow | Don't allow", "Don't allow"],
   [
     'Your data, your choice\nWe and our advertisers share what you read in a profile.',

@@ -74,7 +74,8 @@ const agreesToLeast = new RegExp(`${least}|${without}.*(?:${yes})`)
 const refuses = new RegExp(
   [
     joined(`(?<![a-z])(?:reject|declin|refus|deny|disagree|disallow|opt[ -]?out|disable|deactivat|deaktiv|desactiv|disattiv|interdi|nega(?![a-z])|denega|rejet|afvis|avvis|neka(?![a-z])|block(?![a-z])|ausschlagen|no way|no cookies|m'oppose|ablehn|verweiger
-      |rechaz|rifiut|rejeit|recus|weiger|afwijz|odrzu|odmow)|拒`),
+      |rechaz|rifiut|rejeit|recus|weiger|afwijz|odrzu|odmow|odmit|avsla|avboj|hylkaa|kieltay|elutasit|reddet|odbij|zavrn|resping|atmest|noraid|keeldu)
+      |απορρι|отклон|отказ|відхил|відмов|拒|거부|거절|رفض|ارفض|דחה|דחיי?ה|סירוב`),
     String.raw`(?<![a-z])(?:not|don't|dont|nicht|no|pas|n'|non|nao|niet|nie)\s?(?:[a-z]+ )?(?:${yes})|不(?:${yes})|しない`,
     least,
     `^(?:(?:continue|read on|weiter|fortfahren|continuar|continuer|continua|doorgaan) )?${without}`,

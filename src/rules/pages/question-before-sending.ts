@@ -115,7 +115,8 @@ export function notIn(text: string, parts: readonly string[]): string[] {
   const words = spaced(text)
   return parts.filter((part) => !words.includes(spaced(part)))
 }
-const spaced = (text: string) =>
+/** With one blank between two words, whatever stands there. */
+export const spaced = (text: string): string =>
   ` ${text
     .replace(/(?<=\d)(?=\p{Lo})|(?<=\p{Lo})(?=\d)/gu, ' ')
     .replace(/[^\p{L}\p{N}\p{Sc}]+/gu, ' ')
