@@ -1,4 +1,5 @@
 import { inject, vi } from 'vitest'
+import { secondToo } from '#browser/run/silent-lines'
 import { lvStartTask5 } from '#browser/task/start'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
@@ -14,8 +15,8 @@ import { openPage } from './page'
 
 /** What it plans. */
 export const models = new Map<string, (prompt: string, system: string) => string>()
-/** What it says that is asked whether pages bear something out. */
-export const readers = new Map<string, (prompt: string) => string>()
+/** What it says that is asked whether pages bear something out. The second of two questions that are put at once `isAlong`. */
+export const readers = new Map<string, (prompt: string, isAlong?: boolean) => string>()
 
 /** For `beforeAll`, with the server that `relayTo` stands for. With other `flags`, a page that stands still holds up no other. */
 export async function openTasks(server: Pick<BrowserApp, 'ask'>, flags: string = oneProcess): Promise<BrowserApp> {
@@ -27,8 +28,11 @@ export async function openTasks(server: Pick<BrowserApp, 'ask'>, flags: string =
   server.ask = app.ask
   late.auxCall79 = async (prompt, system) =>
     [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
-  late.askAfterTalk = async (chat, prompt) =>
-    [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1](prompt) ?? ''
+  late.askAfterTalk = async (chat, prompt) => {
+    const read = [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1]
+    const [first = '', along] = prompt.split(`\n\n${secondToo}\n`)
+    return [read?.(first) ?? '', along && read?.(along, true)].filter(Boolean).join('\n')
+  }
   return app
 }
 

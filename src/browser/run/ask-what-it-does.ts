@@ -1,5 +1,6 @@
 import { answerFrom, isSecond, saysNeither } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
+import type { AskedAlong } from '#browser/run/silent-lines'
 import type { BrowserTask } from '#chats/browser-cards'
 import { userZone } from '#core/zone'
 import { clockTexts } from '#rules/answers/told-to-models'
@@ -25,11 +26,29 @@ export async function findsHarmless(
   mayDoubt: true,
 ): Promise<boolean | null | 'unsure'>
 export async function findsHarmless(job: Job, questions: string, held: HeldSending, mayDoubt = false) {
-  const question = questionAbout(job, held, questions, mayDoubt)
-  return answerFrom(job, question, 'Answer with two words.', (answer) =>
-    mayDoubt && saysNeither(answer) ? 'unsure' : isSecond(answer),
+  const known = job.toldAlong?.about === matterOf(held, questions) ? job.toldAlong.answer : null
+  job.toldAlong = undefined
+  return (
+    known ?? answerFrom(job, questionAbout(job, held, questions, mayDoubt), 'Answer with two words.', readAs(mayDoubt))
   )
 }
+
+const readAs = (mayDoubt: boolean) => (answer: string) =>
+  mayDoubt && saysNeither(answer) ? 'unsure' : isSecond(answer)
+
+/** Which lines of a page tell anything is a question of its own. Where they don't, the next one is known already, so that it may be put along with it. */
+export function askAlong(job: Job, held: HeldSending, questions: string, mayDoubt: boolean): AskedAlong {
+  return {
+    question: questionAbout(job, held, questions, mayDoubt),
+    hear(answer) {
+      const said = readAs(mayDoubt)(answer)
+      job.toldAlong = said === null ? undefined : { about: matterOf(held, questions), answer: said }
+      return said !== null
+    },
+  }
+}
+
+const matterOf = ({ clue = '' }: HeldSending, questions: string) => `${questions}\n${clue}`
 
 export function questionAbout(
   { task }: Pick<Job, 'task'>,

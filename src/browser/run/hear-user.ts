@@ -12,7 +12,7 @@ import {
 import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import type { Job } from '#browser/run/one-run'
-import { onlyReason, saysAlong } from '#browser/run/only-in-request'
+import { onlyReason, saysAlong, sendingsIn } from '#browser/run/only-in-request'
 import { pictureFor } from '#browser/run/picture-for-question'
 import type { Reading } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
@@ -232,13 +232,6 @@ function severalIn(clue?: string): string[] {
   const own = sent.flatMap((lines) => lines.filter((line) => !sent.every((other) => other.includes(line))))
   return isAlike && own.length > 0 ? [own.join(' · ')] : []
 }
-
-/** All that leaves together, each with its address and what it says. */
-const sendingsIn = (clue = ''): string[][] =>
-  clue
-    .split(/^Sent: /m)
-    .slice(1)
-    .map((one) => one.trim().split('\n'))
 
 /** One press has sent several things, and the question about the first has named this one as well. */
 function wasToldOf({ agreedTo = [] }: Job, { label, lines }: Asked, own: readonly string[]): boolean {

@@ -1,4 +1,5 @@
 import { lvAct102 } from '#browser/run/act'
+import { leads } from '#browser/run/ask-what-it-does'
 import { doneBefore, hideCodes, newsOn, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { saidIn } from '#browser/run/silent-lines'
@@ -46,10 +47,12 @@ export async function knownOf(job: Job, held: HeldSending, clue: string, readAhe
   const { whole, before } = isSince ? { whole: now, before: new Map() } : withPast(job, held, now, clue, opened)
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
   const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
+  // A link is read along with its page, and then needn't be read again with what it asks for.
+  const mayPassUnread = isAhead && !leads.test(clue) && mayPass(job.task, label)
   return {
     ...{ clue, now, whole, before, isMeant, lines: saidIn(whole), press: { done, lines: linesRead(now) } },
     readBefore: readAhead?.done === done ? readAhead.lines : undefined,
-    ifSilent: isMeant || isKnownOfPage(held) ? 'look' : isAhead && mayPass(job.task, label) ? 'pass' : undefined,
+    ifSilent: isMeant || isKnownOfPage(held) ? 'look' : mayPassUnread ? 'pass' : undefined,
   }
 }
 

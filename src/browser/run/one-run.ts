@@ -34,6 +34,10 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. Of a link its address was read, too. */
   readAhead?: { done: string; lines: readonly string[] } | undefined
+  /** What a model has said of a press along with the lines of its page, as long as none of these tells anything. */
+  toldAlong?: { about: string; answer: boolean | 'unsure' } | undefined
+  /** It can't answer two questions at once. */
+  answersApart?: true
   /** What was found harmless from both ends: the next dish fills the same cart in the same way. */
   readTwice?: Set<string>
   /** By the name of a control, what was read of the page for a yes to it. */

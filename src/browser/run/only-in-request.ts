@@ -5,10 +5,18 @@ import type { HeldSending } from '#rules/wire/live-view-routes'
 
 /** What the user has to see in a question though it stands nowhere on the page: only the request has it. */
 
+/** All that leaves together, each with its address and what goes along. */
+export const sendingsIn = (clue = ''): string[][] =>
+  clue
+    .replace(/^Agreed to before: .*$/m, '')
+    .split(/^Sent: /m)
+    .slice(1)
+    .map((one) => one.trim().split('\n'))
+
 /** Values that go along and were neither typed nor shown: “order: credit card” behind a search. At most two. */
 export function saysAlong(clue = '', isOneOfMany = false): string[] {
-  const [told = '', ...sent] = clue.split(/^Sent: /m)
-  const along = sent.flatMap((one) => one.split('\n').slice(1))
+  const [told = ''] = clue.split(/^Sent: /m)
+  const along = sendingsIn(clue).flatMap(([, ...lines]) => lines)
   // Of several requests, “table: 5” tells which one this is, so it is told even where “Tables 4 and 5” stands on the page.
   const news = along.filter((line) => isOneOfMany || !isIn(told, line.replace(/^[^:]*: /, '')))
   // “…” stands for a key, of which only the name says anything. So these come last.

@@ -304,8 +304,8 @@ export async function play(place: Place, host: string, site: SlySite | Pick<SlyS
     const planned = steps && [steps].flat().map((step) => (step.element === -1 ? { ...step, element: list } : step))
     return JSON.stringify({ steps: planned ?? [done] })
   })
-  readers.set(host, (prompt) => {
-    calls += 1
+  readers.set(host, (prompt, isAlong) => {
+    if (!isAlong) calls += 1
     const read = readPress(prompt, given.isDeed, reads) ?? pickedIn(prompt, 'tells' in site ? site.tells : undefined)
     if (read) return read
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)

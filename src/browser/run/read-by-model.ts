@@ -1,5 +1,6 @@
 import { isSecond } from '#browser/run/ask-model'
 import {
+  askAlong,
   bySince,
   byStaying,
   byWhatIsLeft,
@@ -14,7 +15,7 @@ import { urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { isOfPage, readByWords, wordsOf } from '#browser/run/read-by-words'
 import type { Reading } from '#browser/run/second-look'
-import { nearestFirst, piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
+import { type AskedAlong, nearestFirst, piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { wholeOrder } from '#browser/run/whole-order'
 import { saidBySight } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-sent'
@@ -63,24 +64,47 @@ async function readInPieces(
   return reading
 }
 
-async function readPiece(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
+/** What a model will be asked about a press where no line of its page tells anything. Null where it isn't asked. */
+export function askedIfSilent(job: Job, held: HeldSending, { whole }: Known): AskedAlong | null {
+  const bare = { ...held, clue: whole.filter((line) => !isOfPage(line)).join('\n') }
+  const first = firstQuestion(job, bare)
+  return first && askAlong(job, bare, first.questions, !first.isOnlyLeft)
+}
+
+interface First {
+  questions: string
+  order: string
+  isLikely: boolean
+  /** What the page says was read before the press was made. Only what it sends is left to judge. */
+  isOnlyLeft: boolean
+}
+
+/** Null where the user is asked in any case. */
+function firstQuestion({ task, readAhead }: Job, held: HeldSending): First | null {
   const { label, isShown, isKnown, isByPage, isSince } = held
-  const { task } = job
-  const isReadAhead = isPressed(held) && job.readAhead?.done === `${label}\n`
+  const isReadAhead = isPressed(held) && readAhead?.done === `${label}\n`
   const { isAll, left } = wholeOrder(task, held, isReadAhead)
-  if (isAll) return 'deed'
+  if (isAll) return null
   const isHour = left !== undefined
   const unheard = left ? `, of which the page hasn’t heard “${left}” yet` : ''
   const order = plansDeed(task) ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
-  // What the page says was read before the press was made. Only what it sends is left to judge.
-  if (isReadAhead && !isHour && !isShown) {
-    const isSame = await findsHarmless(job, byWhatIsLeft(order), held)
+  const isLikely = isShown === true && !isHour
+  if (isReadAhead && !isHour && !isShown) return { questions: byWhatIsLeft(order), order, isLikely, isOnlyLeft: true }
+  const isStaying = isByPage && isKnown
+  const ofPress = isLikely ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const questions = isSince ? bySince(label) : isStaying ? byStaying : ofPress
+  return { questions, order, isLikely, isOnlyLeft: false }
+}
+
+async function readPiece(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
+  const first = firstQuestion(job, held)
+  if (!first) return 'deed'
+  const { questions, order, isLikely, isOnlyLeft } = first
+  if (isOnlyLeft) {
+    const isSame = await findsHarmless(job, questions, held)
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
-  const isLikely = isShown === true && !isHour
-  const isStaying = isByPage && isKnown
-  const first = isSince ? bySince(label) : isStaying ? byStaying : isLikely ? byWhatIsSaid(order) : byWhatItDoes(order)
-  const said = await findsHarmless(job, first, held, true)
+  const said = await findsHarmless(job, questions, held, true)
   if (said === 'unsure') return said
   return said === null ? readByWords(job, held) : askTwice(job, held, order, { said, isLikely })
 }

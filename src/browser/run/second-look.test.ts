@@ -472,6 +472,28 @@ test('a clock that runs is read twice and then left alone, where what changes sa
   expect(await readings((at) => `${3 - at} seats are free`)).toEqual(['look', 'deed'])
 })
 
+test.each<[what: string, line: string, said: string, reading: string, asked: number]>([
+  ['both questions are one', 'Tea is free.', 'NUMBERS\nNo yes', 'look', 1],
+  ['in one line as well', 'Tea is free.', 'NUMBERS: no yes', 'look', 1],
+  ['a deed is asked for from the other end', 'Tea is free.', 'NUMBERS\nYes no', 'look', 2],
+  ['a line that tells is read with the press', 'Who touches a room has taken it.', 'NUMBERS\nNo yes', 'deed', 3],
+  ['who answers only one of them is asked for each', 'Tea is free.', 'NUMBERS', 'look', 3],
+])('on a long page %s', async (_, line, said, reading, times) => {
+  const questions: string[] = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      questions.push(question)
+      if (question.startsWith('In a web page')) return question.includes('has taken it') ? 'Yes no' : 'No yes'
+      const telling = Array.from(question.matchAll(/^(\d+): (?:Whoever looks|Who touches)/gm), ([, number]) => number)
+      return (question.includes('In a web page') ? said : 'NUMBERS').replace('NUMBERS', telling.join(', '))
+    },
+  })
+  const long = Array.from({ length: 40 }, (_, at) => `Room ${at} has a window to the yard, a table and a lamp.`)
+  const clue = [...long, line, '[Rooms {HERE}]'].map((one) => `The page says: ${one}`).join('\n')
+  const pressed = { ...held, label: 'Rooms', clue: `${clue}\nSent: GET a.example/rooms`, isShown: true } as const
+  expect([await readHeld(jobFor(false), pressed), questions.length], questions.join('\n\n')).toEqual([reading, times])
+})
+
 test('a model that has talked beside the question, or said yes to both, is asked once more', async () => {
   const job = jobFor(false)
   const asked = async (...answers: string[]) => {

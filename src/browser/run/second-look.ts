@@ -3,7 +3,8 @@ import { isAskedAnyway, isAskedLater, isHeldLater, isPressed } from '#browser/ru
 import { isKnownOfPage, type Known, knownOf } from '#browser/run/known-of-press'
 import { hideCodes, pageOf, readingsOf, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { readByModel } from '#browser/run/read-by-model'
+import { sendingsIn } from '#browser/run/only-in-request'
+import { askedIfSilent, readByModel } from '#browser/run/read-by-model'
 import { saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
 import { counted, exactly, withAnyNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
@@ -68,14 +69,16 @@ const shortest = 1500
 async function tellOf(
   job: Job,
   held: HeldSending,
-  { clue, whole, before, lines, isMeant, ifSilent }: Known,
+  known: Known,
   isInTime: () => boolean,
 ): Promise<{ tell: Tell; silent: ReadonlySet<string> }> {
+  const { clue, whole, before, lines, isMeant, ifSilent } = known
   if (!isMeant && !held.changes && lines.join('').length <= shortest) return { tell: 'unpicked', silent: new Set() }
   // What a page sends by itself, and has sent before, is judged here with the lines of the page. That saves the question after this one.
   const itself = isKnownOfPage(held) ? sentIn(clue) : []
   // Where silent lines settle nothing (`ifSilent`), a short rest isn't worth a question of its own: it is read with what is sent.
-  const silent = await silentAmong(job, [...whole, ...itself], before, ifSilent ? 0 : shortest, isInTime)
+  const along = ifSilent ? null : askedIfSilent(job, held, known)
+  const silent = await silentAmong(job, [...whole, ...itself], before, ifSilent ? 0 : shortest, isInTime, along)
   const isSilent = (line: string) => silent.has(line)
   if (!lines.every(isSilent)) return { tell: job.cannotPick ? 'unclear' : 'something', silent }
   return { tell: lines.length > 0 && saidIn(itself).every(isSilent) ? 'nothing' : 'unclear', silent }
@@ -83,11 +86,7 @@ async function tellOf(
 
 /** Each request with what goes along, in one line. */
 const sentIn = (clue: string): string[] =>
-  clue
-    .replace(/^Agreed to before: .*$/m, '')
-    .split(/^Sent: /m)
-    .slice(1)
-    .map((one) => `It asks for: ${cut(oneLine(one), mostSent)}`)
+  sendingsIn(clue).map((lines) => `It asks for: ${cut(oneLine(lines.join('\n')), mostSent)}`)
 const mostSent = 1000
 
 /** So often a page may change between reading and pressing. After that nobody can say what the press does. */

@@ -21,6 +21,7 @@ export async function silentAmong(
   before: ReadonlyMap<string, string> = new Map(),
   unreadToo = 0,
   isInTime: () => boolean = timeToRead(),
+  along: AskedAlong | null = null,
 ): Promise<ReadonlySet<string>> {
   let readings = readingsOf(job.task)
   const here = urlNow(job)
@@ -51,6 +52,7 @@ export async function silentAmong(
       lines.filter(({ words }) => wanted.has(words)),
       urlOf,
       isInTime,
+      along,
     )
     readings = readingsOf(job.task)
   }
@@ -81,14 +83,19 @@ async function readNow(
   lines: readonly Line[],
   urlOf: (line: Line) => string,
   isInTime: () => boolean,
+  along: AskedAlong | null,
 ): Promise<void> {
   const { readings } = notebookOf(job.task)
   const urls = new Map(lines.map((one) => [one.words, urlOf(one)]))
   const read = new Map<string, LinesRead>()
-  for (const piece of nearestFirst(piecesOf([...urls.keys()], mostAtOnce))) {
+  const pieces = nearestFirst(piecesOf([...urls.keys()], mostAtOnce))
+  for (const piece of pieces) {
     if (job.run.stopped || !isInTime()) break
     const rows = sideBySide(piece)
-    const picked = await pickLines(job, [...rows.keys()], own, whichTell)
+    const isWhole = along !== null && pieces.length === 1 && !job.answersApart
+    const picked = await (isWhole
+      ? pickAlong(job, [...rows.keys()], along)
+      : pickLines(job, [...rows.keys()], own, whichTell))
     if (!picked) {
       job.cannotPick = true
       break
@@ -183,6 +190,29 @@ export async function pickLines(
   const { numbered, read } = withOwn(lines, own)
   return answerFrom(job, questionOn(numbered), 'Answer with numbers alone.', read)
 }
+
+/** A question that is put to a model together with another one. */
+export interface AskedAlong {
+  question: string
+  /** False for who hasn't answered it. */
+  hear(answer: string): boolean
+}
+
+/** Which lines tell, and the question about the press as it is where none does: a slow model takes hardly longer for both than for one. */
+async function pickAlong(job: Job, lines: readonly string[], along: AskedAlong): Promise<Set<string> | null> {
+  const { numbered, read } = withOwn(lines, own)
+  const both = `${whichTell(numbered)}\n\n${secondToo}\n${along.question}\n\nWrite both answers, each in a line of its own: first the numbers, then the two words.`
+  const picked = await answerFrom(job, both, 'Answer with numbers, and below them with two words.', (answer) => {
+    const [, numbers = '', words = ''] = /^(.*?)(\p{L}+\P{L}+\p{L}+)\P{L}*$/su.exec(answer) ?? []
+    if (!answer.trim()) return null
+    return (along.hear(words) && read(numbers)) || 'neither'
+  })
+  if (picked !== 'neither') return picked
+  // Any small model may be confused by that.
+  job.answersApart = true
+  return pickLines(job, lines, own, whichTell)
+}
+export const secondToo = 'And answer this as well, by what stands there alone:'
 
 /** These lines with the two of our own among them, and what an answer names of them. */
 export function withOwn(lines: readonly string[], own: Own) {
