@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { wholeTime } from '#rules/asks/reminder-asks'
-import { aheadElsewhere, saysEachElsewhere, withTimesOfEast } from '#rules/time/other-tongues'
+import { aheadElsewhere, saysEachElsewhere } from '#rules/time/other-tongues'
 
 test.each([
   ['elke zondag 19:00', { every: 'week', weekdays: [7] }],
@@ -93,12 +93,3 @@ test.each(['через час', 'заплатить за час работы', '
   '“%s” is before nothing',
   (text) => expect(aheadElsewhere(text)).toBeNull(),
 )
-
-test.each([
-  ['토요일 오후 3시에 만나요', 'Saturday 15:00 만나요'],
-  ['11월 5일 14시 30분에 출발합니다', '5 november 14:30 출발합니다'],
-  ['木曜日の午後3時半です', 'Thursday 15:30 です'],
-  ['3時間かかります', '3時間かかります'],
-  ['会議は星期四', '会議は星期四'],
-  ['星期四上午9点', '星期四上午9点'],
-])('“%s” is at “%s”', (text, told) => expect(withTimesOfEast(text).replace(/\s+/g, ' ').trim()).toBe(told))

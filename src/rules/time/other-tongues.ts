@@ -150,28 +150,6 @@ export const dayBeforeElsewhere = word(
   'dag (?:eerder|ervoor|tevoren|van tevoren)|dzień (?:wcześniej|przed|przedtem)|dag(?:en)? (?:före|innan|tidigare|før|tidligere)|päivää (?:aiemmin|ennen)|edellisenä päivänä|den (?:předem|předtím|predtým|vopred)|nappal (?:előtte|korábban)|előző nap|zi (?:înainte|mai devreme)|dia abans|gün önce|(?:за )?день (?:до|раньше|раніше)|накануне|напередодні|μέρα πριν|hari sebelumnya',
 )
 
-/** “토요일 오후 3시 반”, “11月5日の午後3時”: the same times as they are told in English, with all else in its place. */
-export function withTimesOfEast(text: string): string {
-  if (!/[\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text)) return text
-  return text
-    .replace(
-      /(\d{1,2}) ?[월月] ?(\d{1,2}) ?[일日](?:에|に|の)?/gu,
-      (_, month, day) => ` ${day} ${monthsInEnglish[month - 1] ?? ''} `,
-    )
-    .replace(/([일월화수목금토])요일(?:에)?|([日月火水木金土])曜日?(?:に|の)?/gu, (_, korean = '', japanese = '') => {
-      const day = Math.max('일월화수목금토'.indexOf(korean || '?'), '日月火水木金土'.indexOf(japanese || '?'))
-      return ` ${english[day]} `
-    })
-    .replace(/내일|明日/gu, ' tomorrow ')
-    .replace(
-      /(오전|오후|아침|저녁|밤|午前|午後|朝|夜)?(?:の)? ?(\d{1,2}) ?[시時](?!間|간) ?(?:(\d{1,2}) ?[분分]|(반|半))?(?:에|に)?/gu,
-      (_, part = '', hour, minutes = '', half = '') => {
-        const isLater = /오후|저녁|밤|午後|夜/u.test(part) && Number(hour) < 12
-        return ` ${Number(hour) + (isLater ? 12 : 0)}:${half ? '30' : (minutes || '0').padStart(2, '0')} `
-      },
-    )
-}
-
 /** "За час до этого", "bir saat önce", "한 시간 전에": in minutes, with what it is before. Null for what tells no such span. */
 export function aheadElsewhere(said: string): { minutes: number; event: string } | null {
   const text = said.toLowerCase()
@@ -299,9 +277,10 @@ export function* inEnglish(text: string): Generator<string> {
   const span = plain.length <= longest && spans.find(([forms]) => forms.test(plain))
   if (span) yield `in ${span[1]} minutes`
   // Most other texts have no number, and so neither an hour nor a span.
-  if (plain.length > longestOfDays || !/\d/.test(plain) || !/\p{L}/u.test(plain)) return
+  if (plain.length > longestOfDays || !/\p{L}/u.test(plain)) return
   const whole = withoutBlanksInEnglish(plain)
-  if (whole) yield whole
+  if (whole && /\d|midnight/.test(whole)) yield whole
+  if (!/\d/.test(plain)) return
   tongues ??= Object.keys(each).map(tongueOf)
   const [count] = /^\D+(\d+)\D+$/.exec(plain)?.slice(1) ?? []
   for (const { relative } of count ? tongues : []) {

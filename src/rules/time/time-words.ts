@@ -213,14 +213,14 @@ const rows: readonly Row[] = [
     'part',
     {
       [morning]: `first thing in the morning, first thing, in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana, esta mañana,
-      de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 今早, 's ochtends, 's morgens, rano`,
+      de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 清晨, 凌晨, 今早, 's ochtends, 's morgens, rano`,
       [noon]: `at noon, noon, midday, at midday, at lunch, at lunchtime, at lunch time, mittag, am mittag, mittags, in der mittagspause, a mediodía, al mediodía,
       mediodía, à midi, midi, à l'heure du déjeuner, a mezzogiorno, mezzogiorno, all'ora di pranzo, ao meio-dia, meio-dia, na hora do almoço, 中午, w południe`,
       [afternoon]: `in the afternoon, this afternoon, afternoon, nachmittag, am nachmittag, nachmittags, por la tarde, de la tarde,
       de l'après-midi, après-midi, l'après-midi, del pomeriggio, nel pomeriggio, pomeriggio, da tarde, à tarde, de tarde, 下午, 's middags, po południu`,
       [evening]: `in the evening, this evening, evening, eve, abend, am abend, abends, du soir, soir, soirs, le soir, di sera, della sera, stasera, sera, sere, 傍晚, 's avonds, wieczorem`,
       [night]:
-        'tonight, tonite, 2nite, heute nacht, esta noche, noche, noches, ce soir, stanotte, di notte, hoje à noite, esta noite, da noite, à noite, noites, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
+        'tonight, tonite, 2nite, heute nacht, esta noche, noche, noches, ce soir, stanotte, di notte, hoje à noite, esta noite, da noite, à noite, noites, 今晚, 半夜, 深夜, 夜里, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
       [midnight]:
         'at midnight, midnight, um mitternacht, mitternacht, a medianoche, medianoche, à minuit, minuit, a mezzanotte, mezzanotte, à meia-noite, meia-noite, 午夜',
     },

@@ -2,23 +2,92 @@ import { listed } from '#rules/phrases'
 
 /**
  * Times in Japanese and Korean, which write a day and its hour without a blank between them: "毎週木曜20時半", "내일 오후 3:00". The platform names them
- * in other forms than these.
+ * in other forms than these. This is the one place that reads them, or "오전 12시" would be noon here and midnight there.
  */
 
 const months = listed(
   'january, february, march, april, may, june, july, august, september, october, november, december',
 )
-const weekdays = listed('sunday, monday, tuesday, wednesday, thursday, friday, saturday')
-const units = [
-  [/^[分분]$/u, 'minutes'],
-  [/^(?:時間|시간)$/u, 'hours'],
-  [/^[日일]$/u, 'days'],
-] as const
+const weekdays = listed('Sunday, Monday, Tuesday, Wednesday, Thursday, Friday, Saturday')
+
+/** What an hour is on a clock of 24 hours, by the part of the day before it. */
+const partsOfDay: readonly (readonly [forms: string, hour: (said: number) => number | null])[] = [
+  ['午前|早朝|明け方|未明|朝|오전|새벽|아침', (said) => said % 12],
+  ['お?昼|낮|점심', (said) => (said < 6 ? said + 12 : said)],
+  ['午後|夕方|오후|저녁', (said) => (said % 12) + 12],
+  // "밤 12시" ends the day, and "深夜1時" is in the next one.
+  ['真?夜中|深夜|夜|晩|한밤중?|밤', (said) => (said > 4 && said < 12 ? said + 12 : null)],
+]
+const anyPart = partsOfDay.map(([forms]) => forms).join('|')
+const isPart = partsOfDay.map(([forms]) => new RegExp(`^(?:${forms})$`, 'u'))
+
+const korean = listed('한, 두, 세, 네, 다섯, 여섯, 일곱, 여덟, 아홉, 열, 열한, 열두')
+const han = '零一二三四五六七八九'
+/** "오후 세 시", "十時三十分". "一時的" and "한시라도" are no hours, and "十分に" is enough. */
+const inWords = new RegExp(
+  [
+    `(?:(?<![\\p{Script=Hangul}${han}十])|(?<=${anyPart}))(${korean.toReversed().join('|')}|[${han}十]{1,3})`,
+    `(?=\\s?(?:[時시](?=$|[\\s\\d、。,.!?)半반に의のかまごで${han}十에까부쯤경이])|(?:時間|分|日|시간|분|일)\\s?半?반?\\s?[後뒤후]))`,
+    `|(?<=時)([${han}十]{1,3})(?=分)`,
+  ].join(''),
+  'gu',
+)
+
+function figureOf(said: string): string {
+  if (korean.includes(said)) return String(korean.indexOf(said) + 1)
+  const [tens, ones] = said.includes('十') ? said.split('十') : ['零', said]
+  return String(10 * han.indexOf(tens || '一') + han.indexOf(ones || '零'))
+}
 
 /** "午後3時半", "오후 3시 30분", "3:30" */
-const hour =
-  /(?:(午前|오전)|(午後|오후))?\s*(?<!\d)(\d{1,2})(?::(\d\d)|\s?(?:時|시)(?!間|간)(?:(半|\s?반)|\s?(\d{1,2})\s?[分분])?)/gu
-const span = /(\d+)\s?(分|분|時間|시간|日|일)\s?(?:後|뒤|후)/gu
+const hour = new RegExp(
+  `(?:(${anyPart})の?\\s?)?(?<![\\d:])(\\d{1,2})(?::(\\d\\d)|\\s?[時시](?![間간])(?:\\s?([半반])|\\s?(\\d{1,2})\\s?[分분])?)(?:에|に|の)?`,
+  'gu',
+)
+
+function clockIn(_: string, part = '', said: string, figures = '', half = '', minutes = '0'): string {
+  const row = isPart.findIndex((forms) => forms.test(part))
+  const clock = (hours: number) => `${hours}:${half ? '30' : (figures || minutes).padStart(2, '0')}`
+  if (row < 0 || Number(said) > 12) return ` ${clock(Number(said))} `
+  const hours = partsOfDay[row]![1](Number(said))
+  // "5:00" alone may be in the afternoon, "05:00" isn't.
+  return hours === null ? ` evening ${clock(Number(said))} ` : ` ${clock(hours).padStart(5, '0')} `
+}
+
+/** What means the same in any text: dates, days of the week, tomorrow, and hours. */
+function inAnyText(text: string): string {
+  return (
+    text
+      .replace(inWords, (_, one: string | undefined, minutes: string) => figureOf(one ?? minutes))
+      .replace(
+        /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[일日](?:에|に|の)?/gu,
+        (_, month, day) => ` ${day} ${months[month - 1]} `,
+      )
+      .replace(/([일월화수목금토])요일(?:에)?|([日月火水木金土])曜日?(?:に|の)?/gu, (_, ko = '?', ja = '?') => {
+        return ` ${weekdays[Math.max('일월화수목금토'.indexOf(ko), '日月火水木金土'.indexOf(ja))]} `
+      })
+      // "今夜8時", "매일 아침 7시"
+      .replace(/([今毎])([夜晩朝])(?=\s?\d)/gu, '$1日$2')
+      .replace(hour, clockIn)
+      .replace(/정오(?=에|까지|부터|[\s,.]|$)|正午/gu, ' 12:00 ')
+      .replace(/明後日|(?:내일 ?)?모레/gu, ' the day after tomorrow ')
+      .replace(/내일|明日/gu, ' tomorrow ')
+  )
+}
+
+/** “토요일 오후 3시 반”, “11月5日の午後3時”: the same times as they are told in English, with all else in its place. */
+export function withTimesOfEast(text: string): string {
+  return /[\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text) ? inAnyText(text) : text
+}
+
+const span = /(\d+)\s?(分|분|時間|시간|日|일)\s?([半반])?\s?(?:後|뒤|후)(?:에|に)?/gu
+
+function spanIn(_: string, count: string, unit: string, half = ''): string {
+  if (/[日일]/u.test(unit)) return ` in ${count} days `
+  const isHours = /間|간/u.test(unit)
+  if (isHours && half) return ` in ${Number(count) * 60 + 30} minutes `
+  return ` in ${count} ${isHours ? 'hours' : 'minutes'} `
+}
 
 const words = [
   ['今[夜晩]|오늘 ?(?:저녁|밤)', 'this evening'],
@@ -30,13 +99,13 @@ const words = [
   ['(?:毎週末|週末|주말)', 'every weekend'],
   ['(?:毎月|매월|매달) ?(\\d{1,2})[日일]', 'every month on the $1th'],
   ['毎週|매주', 'every'],
-  ['明後日|あさって|모레', 'the day after tomorrow'],
-  ['明日|あした|내일', 'tomorrow'],
+  ['真夜中|자정', 'midnight'],
+  ['あさって', 'the day after tomorrow'],
+  ['あした', 'tomorrow'],
   ['今日|きょう|오늘', 'today'],
   ['来週の?|다음 ?주', 'next'],
   ['朝|아침', 'morning'],
   ['夕方|夜|晩|저녁|밤', 'evening'],
-  ...weekdays.map((name, at) => [`${'日月火水木金土'[at]}曜日?|${'일월화수목금토'[at]}요일`, name]),
   ['(?<=day )\\s*[と、・,와과]\\s*(?=\\S*day)', 'and'],
   ['(?<= )(?:に|の|에)(?= |$)', ''],
 ].map(([forms = '', name = '']) => [new RegExp(forms, 'gu'), ` ${name} `] as const)
@@ -44,13 +113,12 @@ const words = [
 /** The same in English. Null where not all of it is understood: of "매일 7:00" the hour alone would come but once. */
 export function withoutBlanksInEnglish(text: string): string | null {
   if (!/[\p{Script=Hiragana}\p{Script=Hangul}\p{Script=Han}]/u.test(text)) return null
-  const told = text
-    .replace(span, (_, count: string, unit: string) => ` in ${count} ${units.find(([form]) => form.test(unit))![1]} `)
-    .replace(/(\d{1,2})\s?[月월]\s?(\d{1,2})\s?[日일]/gu, (_, month, day) => ` ${day} ${months[Number(month) - 1]} `)
-    .replace(hour, (_, am, pm, hours: string, clock = '', half = '', minutes = '0') => {
-      const isHalf = half !== ''
-      return ` ${hours}:${clock || (isHalf ? '30' : String(minutes).padStart(2, '0'))}${am ? ' am' : pm ? ' pm' : ''} `
-    })
+  const told = inAnyText(
+    text
+      .replace(/(?:半時間|반 ?시간)(?= ?[後뒤후])/gu, '30分')
+      .replace(inWords, (_, one) => figureOf(one))
+      .replace(span, spanIn),
+  )
   const whole = words
     .reduce((text, [form, name]) => text.replace(form, name), told)
     .replace(/\s+/g, ' ')
