@@ -2,7 +2,7 @@ import type { todoist as leg } from '#connectors/operations/todoist'
 import { tongueOf } from '#rules/language/languages'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { afterChange, at, type Service } from '../service'
+import { afterChange, at, Refused, type Service } from '../service'
 import { asRecords, atMost, filled } from '../values'
 
 /** More than most people have, so that theirs are counted. */
@@ -69,6 +69,8 @@ function dueOf(due: unknown): unknown {
 }
 
 function task(value: unknown): object {
-  const { id, content, description, due, checked } = recordOf(value)
+  const { id, content, description, due, checked, is_deleted } = recordOf(value)
+  // It can be read for a while yet.
+  if (is_deleted) throw new Refused('not_found')
   return filled({ title: content, description, due: dueOf(due), completed: checked, id })
 }

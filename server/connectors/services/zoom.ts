@@ -56,9 +56,15 @@ function numberIn(given: unknown): string {
   return /\/j\/(\d+)/.exec(text)?.[1] ?? text.replace(/\s/g, '')
 }
 
-/** A time without a zone is that of the account. */
-function fieldsOf({ title: topic, startTime: start_time, duration, text: agenda }: Parameters): object {
-  return filled({ topic, start_time, ...(start_time ? { type: 2 } : {}), duration: asNumber(duration), agenda })
+/** A time without a zone is that of the account, which may be another one than the user's. */
+function fieldsOf({ title: topic, startTime: start_time, duration, text: agenda, timezone }: Parameters): object {
+  return filled({
+    topic,
+    start_time,
+    ...(start_time ? { type: 2, timezone } : {}),
+    duration: asNumber(duration),
+    agenda,
+  })
 }
 
 const timeOf = (start: unknown) => textOf(start).slice(0, 16).replace('T', ' ')

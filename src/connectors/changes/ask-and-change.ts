@@ -174,7 +174,10 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
     return words('write.unmerged', { service: label, why: textOf(answer.message).slice(0, 200) })
   const { isThere, link } = await prove(write, changes)
   const where = link || (changes.linkTo?.(write) ?? '')
-  if (!isThere) return words('write.unconfirmed', { service: label, where })
+  if (isThere === false) return words('write.unconfirmed', { service: label, where })
+  const isOwnWord = row.proof.kind === 'said' && row.done !== undefined
+  if (isThere === null && !isOwnWord)
+    return words('write.told', { service: label, change: words.retell('card', row.name), target: write.target, where })
   // Whoever has invited the user has given the event its title.
   return [literalLines(doneLine(write, changes)), write.note, hasGone(row) ? '' : where].filter(Boolean).join(' ')
 }
@@ -246,7 +249,8 @@ async function noteBefore(write: Write, changes: Changes): Promise<string> {
 async function hasLanded(write: Write, changes: Changes): Promise<boolean | null> {
   const { lookFor, proof } = write.row
   // It can't be looked up. The user was told to do that, and is asked once more.
-  if (!lookFor && (proof.kind === 'seen' || !('op' in proof))) return false
+  const isKnown = proof.kind !== 'seen' || (proof.isSo && Object.values(changes.itself?.(write) ?? {}).every(Boolean))
+  if (!lookFor && !(isKnown && 'op' in proof)) return false
   let isRead = true
   const read: Write['read'] = async (...asked) => {
     const answer = await write.read(...asked)

@@ -8,6 +8,7 @@ import { openChat, state } from '#core/state'
 import { userZone } from '#core/zone'
 import { attachedFiles } from '#files/attachment'
 import { handleFiles } from '#files/intake'
+import { recordOf } from '#rules/record'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
@@ -105,7 +106,13 @@ test.each([
   const task = { id: 't1', content: 'Call Oma', due: date ? { date } : null }
   const changes: object[] = []
   around.world.says('api.todoist.com', (asked) => {
-    if (asked.method === 'POST') changes.push(asked.body)
+    if (asked.method === 'POST') {
+      changes.push(asked.body)
+      const { due_date, due_string } = recordOf(asked.body)
+      const isAgain = /^\D/.test(String(due_string))
+      const next = isAgain ? '2099-01-02' : String(due_date ?? due_string).replace(' ', 'T')
+      Object.assign(task, { due: { date: next, string: due_string, is_recurring: isAgain } })
+    }
     return asked.path.endsWith('/filter') ? { results: [task] } : task
   })
   around.models.reply(`\`\`\`service\ntodoist | updateTask | ${JSON.stringify({ task: 'call oma', due })}\n\`\`\``)
@@ -121,8 +128,12 @@ test('a thing is called by its name, and which of two is meant is asked before a
   const tasks = ['Paint the boat', 'Sell the boat'].map((name, at) => ({ gid: `120${at}`, name }))
   const done: string[] = []
   around.world.says('app.asana.com', ({ method, path }) => {
-    if (method === 'PUT') done.push(path)
-    return { data: path.endsWith('/workspaces') ? [{ gid: '9' }] : method === 'PUT' ? tasks[0]! : tasks }
+    if (method === 'PUT') {
+      done.push(path)
+      Object.assign(tasks[0]!, { completed: true })
+    }
+    const isOne = path.endsWith('/1200')
+    return { data: path.endsWith('/workspaces') ? [{ gid: '9' }] : isOne ? tasks[0]! : tasks }
   })
   const order = (task: string) => `\`\`\`service\nasana | completeTask | {"task": "${task}"}\n\`\`\``
   around.models.reply(order('the boat'), order('paint the boat'))

@@ -3,7 +3,8 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
 export interface Proven {
-  isThere: boolean
+  /** Null where nobody could look: then the service has only said so. */
+  isThere: boolean | null
   link: string
 }
 
@@ -14,7 +15,7 @@ const waits = [0, 1000, 2000, 4000]
 export async function prove(write: Write, changes: Changes, tries: readonly number[] = waits): Promise<Proven> {
   const { proof } = write.row
   const link = textOf(write.answer.html_url ?? write.answer.permalink_url)
-  if (proof.kind === 'said') return { isThere: true, link }
+  if (proof.kind === 'said') return { isThere: null, link }
   if ('field' in proof && !('op' in proof)) {
     const told = write.answer[proof.field]
     return { isThere: proof.kind === 'result' ? told === true : textOf(told) !== '', link }
@@ -23,7 +24,7 @@ export async function prove(write: Write, changes: Changes, tries: readonly numb
   for (const wait of tries) {
     if (wait > 0) await new Promise((goOn) => setTimeout(goOn, wait))
     found = await look(write, proof, changes, link)
-    if (found.isThere) break
+    if (found.isThere !== false) break
   }
   return found
 }
@@ -34,24 +35,26 @@ async function look(write: Write, proof: ReadAgain, changes: Changes, link: stri
   if (proof.kind === 'seen') return { isThere: await isAsSaid(write, proof, changes), link }
   const { ok, result, error } = await write.read(proof.op, changes.place(write))
   // A list that has lost it is as good as a page that isn't there.
-  const isListed = ok && changes.recordIn !== undefined && changes.recordIn(result, write) === undefined
-  if (proof.kind === 'gone') return { isThere: isListed || (!ok && error === 'not_found'), link: '' }
+  const isOffTheList = ok && changes.recordIn !== undefined && changes.recordIn(result, write) === undefined
+  if (proof.kind === 'gone') return { isThere: isOffTheList || (!ok && error === 'not_found'), link: '' }
   if (!ok || result === undefined || result === null) return { isThere: false, link }
   const record = changes.recordIn ? changes.recordIn(result, write) : result
   const url = isRecord(record) ? textOf(record.html_url) : ''
   return { isThere: shows(record, proof, write), link: url || link }
 }
 
-/** “Done”, of what has stayed as it was: many a service answers so whatever it does. What can't be read there speaks against nothing. */
-async function isAsSaid(write: Write, { op, isGone }: Seen, changes: Changes): Promise<boolean> {
+/** “Done”, of what has stayed as it was: many a service answers so whatever it does. */
+async function isAsSaid(write: Write, { op, isGone, isSo }: Seen, changes: Changes): Promise<boolean | null> {
   const { ok, result, error } = await write.read(op, changes.itself?.(write))
+  if (!ok && error !== 'not_found') return null
+  if (isSo) return isSo(ok ? result : null, write)
   const { title, summary = title, start, status } = recordOf(result)
   if (isGone) return !ok || !result || status === 'cancelled'
   const isOther = (sent: unknown, there: unknown) =>
     textOf(sent) !== '' && textOf(there) !== '' && momentOf(sent) !== momentOf(there)
   const { dateTime = start } = recordOf(start)
   const isElsewhere = /^\d{4}-\d\d-\d\d[T ]\d/.test(textOf(write.values.start)) && isOther(write.values.start, dateTime)
-  return ok ? !isOther(write.values.title, summary) && !isElsewhere : error !== 'not_found'
+  return ok && !isOther(write.values.title, summary) && !isElsewhere
 }
 /** “2027-01-01 15:00” and “2027-01-01T15:00:00+01:00” */
 const momentOf = (value: unknown): string => textOf(value).replace(/^(\d{4}-\d\d-\d\d)T(\d\d:\d\d).*$/, '$1 $2')

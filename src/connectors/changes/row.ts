@@ -8,8 +8,8 @@ import type { Attachment } from '#files/attachment'
 export type Proof =
   /** The service says nothing but that it has heard. */
   | { kind: 'said' }
-  /** It has only said so, too, but can be asked for the thing itself: that is not to be as it was, or not to be there any more. */
-  | { kind: 'seen'; op: string; isGone?: true }
+  /** It has only said so, too, but can be asked for the thing itself: that is not to be as it was, or not to be there any more. `isSo` tells it of what was found, and null where that says nothing. */
+  | { kind: 'seen'; op: string; isGone?: true; isSo?(there: unknown, write: Write): boolean | null }
   /** The answer itself says so: the field is true, or there. */
   | { kind: 'result' | 'hasField'; field: string }
   | { kind: 'gone'; op: string }

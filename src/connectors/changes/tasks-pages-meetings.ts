@@ -1,10 +1,12 @@
 import type { Parameters } from '#connectors/ask-service'
 import { timeAsked } from '#connectors/changes/clock-asked'
-import type { Changes, Write, WriteRow } from '#connectors/changes/row'
+import type { Changes, Proof, Write, WriteRow } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
+import { isAsSent, isTickedOff, isWrittenThere, type Told } from '#connectors/changes/stands-as-sent'
 import { type Thing, thingsNamed, whichOne } from '#connectors/changes/thing-meant'
 import { isRepeated } from '#connectors/changes/times-asked'
 import { moduleWith } from '#connectors/operation-tables'
+import { userZone } from '#core/zone'
 import { hourElsewhere } from '#rules/asks/hour-elsewhere'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -23,6 +25,8 @@ interface LookUp {
   isWanted?(write: Write): boolean
 }
 
+type Seen = Extract<Proof, { kind: 'seen' }>
+
 /** Services whose lists tell the name and the id of each thing, so that people can call it by its name. */
 interface Table {
   /** By operation: what it does, what then holds of the thing, and "ends" for what can't be got back. */
@@ -30,14 +34,17 @@ interface Table {
   named: Readonly<Record<string, LookUp>>
   /** Inputs that are times, by how much of one they take. Some services also read "every Friday" by themselves. */
   times?: Readonly<Record<string, 'day' | 'moment' | 'words'>>
+  /** Where it is read again what was sent, by operation where it isn't the thing itself. */
+  told: Told
+  toldBy?: Readonly<Record<string, string>>
   also?: Changes['also']
 }
 
-function changes({ rows, named, times = {}, also }: Table): Changes {
+function changes({ rows, named, times = {}, told, toldBy = {}, also }: Table): Changes {
   // By its id, a thing can be looked at by itself.
   const [input = '', { get: read = '' } = {}] = Object.entries(named).findLast(([, { get }]) => get) ?? []
   return {
-    rows: Object.fromEntries(Object.entries(rows).map(([op, row]) => [op, rowOf(op, row, read)])),
+    rows: Object.fromEntries(Object.entries(rows).map(([op, row]) => [op, rowOf(op, row, toldBy[op] ?? read, told)])),
     ...(also && { also }),
     ...(named.taskId && {
       things: async (read, name) =>
@@ -49,6 +56,7 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
         const trouble = await find(write, input, lookUp)
         if (trouble) return trouble
       }
+      if (write.op.startsWith('complete')) write.before = textOf(values.dueNow)
       for (const [input, much] of Object.entries(times)) {
         if (!values[input]) continue
         const text = textOf(values[input])
@@ -59,14 +67,15 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
         if (isUnclear) return `When is “${text}”? Tell me its date, and I will go ahead.`
         if (much === 'moment' && time.length < 16) return 'At what time is it to begin?'
         if (much === 'day') values[input] = time.slice(0, 10)
-        if (much === 'moment') values[input] = time.replace(' ', 'T').replace(/^.{16}$/, '$&:00')
+        if (much === 'moment')
+          Object.assign(values, { [input]: time.replace(' ', 'T').replace(/^.{16}$/, '$&:00'), timezone: userZone() })
         if (much === 'words' && time && !isAgain) values[input] = time
       }
       return undefined
     },
     target: ({ values }) => [values.called, values.title, values.place].map(textOf).filter(Boolean).join(' · '),
     aside: ({ values }) => textOf(values.clock),
-    unsaid: () => ['title', ...Object.keys(named)],
+    unsaid: () => ['title', 'timezone', ...Object.keys(named)],
     place: () => ({}),
     itself: ({ op, values, answer }) => ({ [input]: op.startsWith('create') ? answer.id : values[input] }),
     linkTo: ({ answer }) => textOf(answer.url),
@@ -79,15 +88,21 @@ function timeIn(write: Write, input: string): Promise<string> {
   return timeAsked(write, input, now)
 }
 
-function rowOf(op: string, [name, then, kind]: Table['rows'][string], read: string): WriteRow {
+function rowOf(op: string, [name, then, kind]: Table['rows'][string], read: string, told: Told): WriteRow {
   const isNew = op.startsWith('create')
-  const isSeen = read !== '' && (isNew || kind === 'ends')
+  const isSo: Seen['isSo'] = /^(?:add|append)/.test(op)
+    ? isWrittenThere
+    : op.startsWith('complete')
+      ? isTickedOff
+      : (there, write) => isAsSent(there, write, told)
   return {
     name,
-    proof: isSeen ? { kind: 'seen', op: read, ...(kind && { isGone: true }) } : { kind: 'said' },
+    proof: read ? { kind: 'seen', op: read, ...(kind ? { isGone: true } : { isSo }) } : { kind: 'said' },
     ...(op.startsWith('update') && { edits: true }),
     ...(kind && { warning: 'This cannot be undone.' }),
-    done: ({ values }) => `Done — “${textOf(isNew ? values.title : (values.called ?? values.title))}” ${then}.`,
+    ...(read && {
+      done: ({ values }) => `Done — “${textOf(isNew ? values.title : (values.called ?? values.title))}” ${then}.`,
+    }),
   }
 }
 
@@ -152,6 +167,7 @@ export const todoist: Changes = changes({
     projectId: project,
   },
   times: { due: 'words' },
+  told: { title: 'title', description: 'description', due: 'due' },
   also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
 })
 
@@ -173,6 +189,9 @@ export const asana: Changes = changes({
     },
   },
   times: { due: 'day' },
+  told: { title: 'title', notes: 'notes', due: 'due' },
+  // What was said of a task can't be read there.
+  toldBy: { addComment: '' },
   also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
 })
 
@@ -187,6 +206,7 @@ export const linear: Changes = changes({
     issueId: { what: 'issue', op: 'searchIssues', by: byQuery, get: 'getIssue' },
   },
   times: { due: 'day' },
+  told: { title: 'title', description: 'description', state: 'status', due: 'due' },
   also: { closeissue: { op: 'updateIssue', values: { state: 'Done' } } },
 })
 
@@ -200,6 +220,8 @@ export const notion: Changes = changes({
     parent: { what: 'page', op: 'search', by: byQuery, get: 'getPage' },
     id: { what: 'page', op: 'search', by: byQuery, get: 'getPage' },
   },
+  told: { title: 'title' },
+  toldBy: { addComment: 'listComments' },
 })
 
 export const zoom: Changes = changes({
@@ -210,5 +232,6 @@ export const zoom: Changes = changes({
   },
   named: { id: { what: 'meeting', op: 'listMeetings', by: () => ({}), get: 'getMeeting' } },
   times: { startTime: 'moment' },
+  told: { title: 'title', startTime: 'start', duration: 'duration', text: 'agenda' },
   also: { cancelmeeting: { op: 'deleteMeeting' }, schedulemeeting: { op: 'createMeeting' } },
 })
