@@ -24,12 +24,17 @@ beforeEach(() => {
   chat = newChat()
   generation = genStart(chat.id)
 })
-afterEach(() => genEnd81(generation))
+afterEach(() => {
+  genEnd81(generation)
+  vi.unstubAllGlobals()
+})
 
 /** Sends a message to models that give these answers, one after another. */
 async function understand(text: string, ...answers: unknown[]) {
   chat.messages.push({ role: 'user', content: text, ts: 1 })
   const isAsked = answers.length > 0
+  // Where none answers, nobody has to wait until others are asked as well.
+  if (!isAsked) vi.stubGlobal('__understand32', { fallbackAfterMs: 1 })
   const relay = vi.fn<Services['relay']>(async () => ({ text: JSON.stringify(answers.shift()) }))
   const none = async () => Promise.reject(new Error('none'))
   const route: Services['route'] = async () => (isAsked ? null : { intent: 'chat' })

@@ -186,6 +186,7 @@ test('an issue goes into the repository that the user has named, and into none o
     { role: 'user', content: `This is mine: ${link}`, pasted: [link], ts: 1 },
     { role: 'user', content: `What do they want? ${letter}`, pasted: [letter], ts: 2 },
   )
+  vi.mocked(askOnce74).mockResolvedValue('cancel')
   await run('github', 'createIssue', { repo: 'lakes', title: 'The login fails' })
   expect(card()).toContain('ann/lakes')
 })

@@ -39,6 +39,7 @@ const week = [
     ],
   },
 ]
+type CalendarEvent = (typeof week)[number]
 const series = { ...standup(14), id: 'standup0000000000000000', recurringEventId: undefined, recurrence: ['RRULE:…'] }
 
 beforeEach(() => {
@@ -47,20 +48,24 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-12-25T17:00:00+01:00') })
   vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['en-GB'])
   changeConnector('gcal', { state: 'connected' })
-  const made: typeof week = []
+  const events: CalendarEvent[] = [...week, series]
   vi.mocked(connectorCall)
     .mockReset()
     .mockImplementation(async (_, op, { q, eventId, timeMin, timeMax, title, start } = {}) => {
-      const holds = ({ summary, start }: (typeof week)[number]) =>
+      const holds = ({ summary, start }: CalendarEvent) =>
         summary.toLowerCase().includes(String(q).toLowerCase()) &&
         Date.parse(start.dateTime) >= (Date.parse(String(timeMin)) || 0) &&
         Date.parse(start.dateTime) < (Date.parse(String(timeMax)) || Number.POSITIVE_INFINITY)
-      if (op === 'listEvents') return { ok: true, result: { items: [...week, ...made].filter(holds) } }
-      if (op === 'createEvent') made.push({ id: 'new', summary: String(title), ...at(String(start), String(start)) })
+      if (op === 'listEvents')
+        return { ok: true, result: { items: events.filter(({ id }) => id !== series.id).filter(holds) } }
+      if (op === 'createEvent') events.push({ id: 'new', summary: String(title), ...at(String(start), String(start)) })
       if (op === 'createEvent') return { ok: true, result: { id: 'new' } }
-      if (op !== 'getEvent') return { ok: true, result: { id: eventId } }
-      const found = [...week, series].find(({ id }) => id === eventId)
-      return found ? { ok: true, result: found } : { ok: false, error: 'not_found' }
+      const place = events.findIndex(({ id }) => id === eventId)
+      const found = events[place]
+      if (op === 'getEvent') return found ? { ok: true, result: found } : { ok: false, error: 'not_found' }
+      if (op === 'deleteEvent') events.splice(place, 1)
+      if (op === 'updateEvent' && start) events[place] = { ...found!, ...at(String(start), String(start)) }
+      return { ok: true, result: { id: eventId } }
     })
   vi.mocked(askOnce74).mockReset().mockResolvedValue('do')
   offer({

@@ -49,7 +49,7 @@ async function open() {
       )
     const word = (query.query ?? query.filter ?? '').replace('search:', '').trim().toLowerCase()
     return id
-      ? (tasks.find((task) => task.id === id) ?? { status: 204 })
+      ? (tasks.find((task) => task.id === id) ?? { status: method === 'DELETE' ? 204 : 404 })
       : { results: tasks.filter(({ content }) => content.toLowerCase().includes(word)) }
   })
   around.models.when(isRouting, { json: { intent: 'unsure' } })
@@ -1208,8 +1208,12 @@ test.each([
     title: 'Map',
     html_url: 'https://github.com/ann/lakes/issues/7',
     state: 'open',
+    comments: 0,
   }
-  around.world.says('api.github.com', ({ path }) => (path.includes('/issues') ? issue : { login: 'ann' }))
+  around.world.says('api.github.com', ({ method, path }) => {
+    if (method === 'POST') issue.comments += 1
+    return path.includes('/issues') ? issue : { login: 'ann' }
+  })
   around.models.when(isAnswering, before)
   await around.say('Which issues are open in ann/lakes?', openChat()!.id)
   const [order, own] = [`"ann", "repo": "lakes", "number": ${number}`, '"<it>", "repo": "<it>", "number": "<it>"'].map(
@@ -1226,7 +1230,12 @@ test.each([
   await open()
   await addKey('github', 'the-key-of-github')
   changeConnector('github', { state: 'connected' })
-  around.world.says('api.github.com', ({ path }) => (path.endsWith('/issues') ? [] : { login: 'ann' }))
+  let issue = {}
+  around.world.says('api.github.com', ({ method, path, body }) => {
+    if (method === 'POST') issue = { ...body, number: 8 }
+    if (path.includes('/issues')) return method === 'GET' && path.endsWith('/issues') ? [] : issue
+    return { login: 'ann' }
+  })
   const [order, own] = [title, '<that>'].map(
     (name) => `service\ngithub | createIssue | {"owner": "ann", "repo": "lakes", "title": "${name}"}`,
   )
