@@ -211,6 +211,7 @@ export async function openTab(
     asks.follow(page)
     lines.follow(page)
     page.setDefaultTimeout(longestAct)
+    page.on('close', () => asPressed.leave(page))
     page.on('close', pile.take)
     page.on('popup', (popup) => {
       if (isOver || pile.isFull()) return void popup.close().catch(() => undefined)
@@ -239,13 +240,13 @@ export async function openTab(
     })
     // The title comes too late for the first pictures.
     page.on('domcontentloaded', (loaded) => {
+      asPressed.leave(page)
       tells.hearTitle(loaded)
       onlooker.come(loaded)
     })
     page.on('framenavigated', (frame) => {
       if (frame !== page.mainFrame()) return
       chooser = null
-      asPressed.leave(page)
       // Chromium lets no page go there by itself. Should one manage it, nobody sees what is in it.
       const url = frame.url()
       if (!/^(?:https?|about|blob|data|chrome-error):/i.test(url)) page.close().catch(() => undefined)
@@ -310,7 +311,7 @@ export async function openTab(
     rested: deeds.rested,
     touch,
     pressRead(press, control, isClick) {
-      asPressed.aim(topPage(), control ?? null)
+      asPressed.aim(control ?? null)
       return presses.press(seenFirst(press), control, isClick)
     },
     async drive(press, where, isByHand = true) {
@@ -323,7 +324,7 @@ export async function openTab(
       // A window that is written by the page below has no address of its own.
       const url = address ?? pile.layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
       const seen = { url, title, text, headings, elements, ...more }
-      asPressed.beginAnew()
+      asPressed.beginAnew(press?.order ?? null)
       if (press) onlooker.work()
       drivenIn = press ? page : undefined
       const now = press && { ...press, page: seen }
@@ -352,7 +353,10 @@ export async function openTab(
       const gate = [...gates.values()].find(isAbout)
       const { isAhead, asked, isGivenAway } = gate?.held().find((one) => one.id === id) ?? {}
       // Without a gate the question is gone by now, and a yes to it counts for nothing.
-      if (say === 'yes' && gate) knownAt.hearYes()
+      if (say === 'yes' && gate) {
+        knownAt.hearYes()
+        asPressed.hearYes(isAhead === true)
+      }
       // The user has agreed to something in one window, and the page below may send it.
       if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked, isAhead)
       // What is let out may lead on to a site that knows the user, and then they are asked about that. This answer must not wait for the next one.

@@ -5,8 +5,9 @@ import { nameOf, wholeLabel } from '../act/sent-by-enter'
 import { isGuide, isNoLink, isOutOfSight, isPictured, paintedNear } from './around'
 import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
-import { aroundInPage, lookInPage } from './in-page'
+import { aroundInPage, findPartsToSetInPage, lookInPage, noteStepInPage, stepsOutOfSightInPage } from './in-page'
 import { backToPlace, isDrawing, isOverPage, partAround } from './part-around'
+import { showPartToSet } from './parts-to-set'
 import { bringIntoView, pushAside } from './push-aside'
 
 /**
@@ -17,6 +18,8 @@ const works = {
   ...{ look: lookInPage, findWords, keep: keepNode },
   ...{ around: aroundInPage, isGuide, isNoLink, isOutOfSight, isPictured, paintedNear },
   ...{ partAround, backToPlace, isOverPage, isDrawing, pushAside, bringIntoView },
+  ...{ noteStep: noteStepInPage, stepsOutOfSight: stepsOutOfSightInPage },
+  ...{ findPartsToSet: findPartsToSetInPage, showPartToSet },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
   isThere: (control: Element) => control.isConnected,

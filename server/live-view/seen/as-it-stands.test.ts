@@ -30,6 +30,12 @@ async function visit(text: string, profile = plain) {
       const { i, text } = controlNamed((await act<SnapshotTaken>('snapshot')).snapshot, name)!
       await act('click', { element: i, elementText: text })
     },
+    /** Somebody has read that it only shows something. */
+    async goOn(name: string) {
+      await this.press(name)
+      await expect.poll(heldNow).toBeDefined()
+      await this.answer('look')
+    },
     async answer(say: string) {
       await act('answer', { held: await heldNow(), say })
     },
@@ -86,6 +92,7 @@ test('a form that is longer than the window is seen from its head on, and its pa
 })
 
 const child = '<i style="display: block; width: 40px; height: 40px; background: red; margin-left: auto"></i>'
+const tale = `<p>${'Each lesson is held in a small group, and begins with a song. '.repeat(300)}</p>`
 const long = '<div style="height: 900px">Fractions</div>'
 
 test.each([
@@ -127,6 +134,14 @@ test.each([
     'above a list that makes its rows anew as one reads on',
     `${child}${long}<main>${order}</main><script>onscroll = () => { const main = document.querySelector('main'); main.innerHTML = main.innerHTML }</script>`,
   ],
+  [
+    'among long text, in the middle of a page of ten screens',
+    `<h1>Lessons</h1>${tale}${tale}<p style="cursor: pointer">For whom ${child}</p>${tale}${tale}${order}`,
+  ],
+  [
+    'far below, where the button stays at the foot of the window',
+    `${tale}${tale}<p style="cursor: pointer">For whom ${child}</p>${tale}${tale}<footer style="position: fixed; bottom: 0; left: 0; right: 0; background: white">${order}</footer>`,
+  ],
   ['above a long list', `${child}<ul>${`<li>${long}<button>Order</button>`.repeat(5)}<li>${long}${order}</ul>`],
 ])('for which child a lesson is booked may be drawn %s', async (_, text) => {
   const page = await visit(`<!doctype html>${text}`)
@@ -167,11 +182,57 @@ test('what is set under a sheet that has come up to confirm it is seen as it sto
   const page = await visit(
     `<!doctype html><h2>Seats</h2>${child}<button onclick="document.querySelector('div').hidden = false">Go on</button><div hidden style="position: fixed; inset: 0; background: white"><p>Nearly done</p>${order}</div>`,
   )
-  await page.press('Go on')
-  await page.answer('look')
+  await page.goOn('Go on')
   await page.press('Order')
   const { above = [], ...sheet } = await page.picture()
   expect([await isSeenIn(above), await isSeenIn([sheet])]).toEqual([true, false])
+})
+
+/** `show(2)` shows the second part of a page in place of the first. */
+const parts = (first: string, second: string) =>
+  `<!doctype html><div class="part">${first}</div><div class="part" hidden>${second}</div><script>const show = (next) => document.querySelectorAll('.part').forEach((one, at) => { one.hidden = at !== next - 1 })</script>`
+const slide = 'flex: 0 0 100%; transition: 0.1s'
+
+test.each([
+  [
+    'behind “Next”',
+    parts(`<h2>For whom</h2>${child}<button onclick="show(2)">Next</button>`, `<h2>Nearly done</h2>${order}`),
+  ],
+  [
+    'in a step that its page has replaced, in the same controls',
+    `<!doctype html><h2>For whom</h2><p>${child}</p><button onclick="history.pushState(0, '', '#2'); document.querySelector('h2').textContent = 'Nearly done'; document.querySelector('p').textContent = ''; this.textContent = 'Order'; this.onclick = () => fetch('/order', { method: 'POST', body: 'soup=3' })">Next</button>`,
+  ],
+  [
+    'on a slide behind an arrow',
+    `<!doctype html><div style="overflow: hidden; width: 500px"><div id="row" style="display: flex"><p style="${slide}">For Mia ${child}</p><p style="${slide}">On Monday</p></div></div><button onclick="document.getElementById('row').style.transform = 'translateX(-100%)'">Next</button>${order}`,
+  ],
+  [
+    'in a part that has closed',
+    `<!doctype html><h3>For whom</h3><div id="whom" style="overflow: hidden">${child}</div><button onclick="whom.style.height = 0">Next</button>${order}`,
+  ],
+])('what was set %s is seen beside the question, and once', async (_, text) => {
+  const page = await visit(text)
+  await page.goOn('Next')
+  await page.press('Order')
+  const { above = [], ...last } = await page.picture()
+  const found = await Promise.all(above.map(({ image }) => isSeenIn([{ image }])))
+  expect([found.filter(Boolean).length, await isSeenIn([last])]).toEqual([1, false])
+})
+
+test('what was set for an earlier order, or in a list whose field shows it, stands beside no question', async () => {
+  const list = ['One', 'Two', 'Three'].map((one) => `<li onclick="pick('${one}')">${one}</li>`).join('')
+  const page = await visit(
+    `<!doctype html><div id="a" hidden>${child}<button onclick="fetch('/order', { method: 'POST', body: 'tea=1' }); a.hidden = true">Order tea</button></div><button onclick="a.hidden = false">Tea</button><button id="field" onclick="list.hidden = false">How many</button><ul id="list" hidden style="position: absolute; background: white; cursor: pointer">${child}${list}</ul><script>const pick = (one) => { field.textContent = one; list.hidden = true }</script><p style="margin-top: 300px">${order}</p>`,
+  )
+  await page.goOn('Tea')
+  await page.press('Order tea')
+  expect(await isSeenIn([await page.picture()])).toBe(true)
+  await page.answer('yes')
+  await page.goOn('How many')
+  await page.goOn('Two')
+  await page.press('Order')
+  const { above = [], ...last } = await page.picture()
+  expect(await isSeenIn([...above, last])).toBe(false)
 })
 
 test('a password that its page shows is dots in the picture', async () => {

@@ -5,14 +5,25 @@ import { inTime } from '../in-time'
 import { toldApart } from './apart'
 
 const quality = 72
-/** Screens of a long page, frames, and what is scrolled by itself in each, up to so many pixels. */
-const most = { screens: 4, frames: 4, boxes: 3, aside: 2400, pictures: 8 }
+/** Screens in a row, those that all other parts of a long page fill together, frames, and what is scrolled by itself in each, up to so many pixels. */
+const most = { screens: 2, parts: 3, frames: 4, boxes: 3, aside: 2400 }
 /** In pixels, above its heading. */
 const edge = 12
-/** In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, a frame that never answers, and all of it. */
-const patience = { drawing: 60, comingUp: 900, frame: 300, all: 3000 }
+/** In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, a frame that never answers, the start of a page, and all of it. */
+const patience = { drawing: 60, comingUp: 900, frame: 300, start: 300, all: 3000 }
 /** In pixels: up to the start of any page. */
 const far = 100_000
+
+export interface PartSeen {
+  part: PartPictured
+  /** It lies over the page, as a sheet to confirm what is set below. */
+  isOver: boolean
+  /** How much of the page is in the picture, in pixels of the window. */
+  top: number
+  bottom: number
+  /** What stood at this height of the window is at the upper edge of its last picture. */
+  edge: number
+}
 
 /**
  * The part of a page that a control belongs to, as somebody sees it. Much of what is set there a site only draws, each in its own way, and no program
@@ -22,7 +33,7 @@ export async function pictureAround(
   page: Page,
   control: ElementHandle<Element> | null,
   mayRead: boolean,
-): Promise<(PartPictured & { isOver: boolean }) | null> {
+): Promise<PartSeen | null> {
   const end = Date.now() + patience.all
   let around: ElementHandle<Node> | null = control
   // Beside the frame of whoever is paid stands what for.
@@ -34,15 +45,15 @@ export async function pictureAround(
   let part = await look()
   if (!part) return null
   const { left, right } = part
+  const reach = mayRead ? { top: -far, bottom: part.bottom } : { top: part.from, bottom: part.to }
   const isOver = (await toldApart(where, 'isOverPage')) === true
   const session = await page.context().newCDPSession(page)
   const shoot: Shoot = (from, to, sides = { left, right }) => shotOf(session, { ...sides, top: from, bottom: to })
   /** As it is drawn there. Many a part comes up only as one reads on to it. */
   const read = async (by: number) => {
+    const before = part!.top
     const next = await look(by)
-    const last = Date.now() + patience.comingUp
-    do await rest(patience.drawing)
-    while (Date.now() < last && (await toldApart(where, 'isDrawing')))
+    if (next?.top !== before) await untilDrawn(page)
     return next
   }
   const asides = async (from: number, to: number): Promise<PagePicture[]> =>
@@ -51,6 +62,7 @@ export async function pictureAround(
       : []
   try {
     let own = await control?.boundingBox()
+    const { y: place = 0 } = own ?? {}
     // What is ticked below the button belongs to it as well.
     const room = part.stays ? far : (own?.y ?? 0) - Math.max(part.head, 0) - edge
     const on = Math.min(part.further, room)
@@ -58,12 +70,13 @@ export async function pictureAround(
       part = (await read(-on)) ?? part
       own = await control?.boundingBox()
     }
-    const { from, to, head } = part
+    const { to, head, isForAll } = part
+    const from = isForAll && own ? Math.max(part.from, own.y - 2 * edge) : part.from
     const { width, height } = page.viewportSize() ?? { width: right, height: to }
     const window = { left: 0, right: width, height }
     const last = await shoot(from, to)
     const top = head > 0 ? [await shoot(0, head, window)] : []
-    const above = await asides(from, to)
+    const above = isForAll ? [] : await asides(from, to)
     let screens = 1
     const goBack = async (by: number) => {
       const next = await read(by)
@@ -75,15 +88,23 @@ export async function pictureAround(
       screens += 1
       return true
     }
-    while (mayRead && part.top < part.from && screens < most.screens && Date.now() < end)
+    while (mayRead && !isForAll && part.top < part.from && screens < most.screens && Date.now() < end)
       if (!(await goBack(Math.min(part.from - part.top + edge, (part.to - part.from) * 0.8)))) break
+    const isLong = mayRead && !isOver && control !== null
+    const upTo = isForAll ? far : part.from
+    if (isLong && part.start + height < upTo) {
+      const between = { from: part.start + height, to: upTo, most: most.parts * height }
+      above.unshift(...(await partsToSet(page, between, head, shoot, asides, end - patience.start)))
+      part = (await look(0)) ?? part
+    }
     // For whom and for when it is often stands at the start of a page, above a long list.
     const start = mayRead && !isOver && Date.now() < end ? await read(far) : null
     const gone = start ? start.top - part.top : 0
-    if (gone > edge) above.unshift(await shoot(head, Math.min(part.from + gone, window.height), window))
+    if (gone > edge || isForAll) above.unshift(await shoot(head, Math.min(upTo + gone, height), window))
     above.unshift(...top)
     const pressed = own && { x: own.x - left, y: own.y - from, w: own.width, h: own.height }
-    return { ...last, ...(above.length > 0 && { above }), ...(pressed && { pressed }), isOver }
+    const whole = { ...last, ...(above.length > 0 && { above }), ...(pressed && { pressed }) }
+    return { part: whole, isOver, ...reach, edge: pressed ? place - pressed.y : from }
   } finally {
     await toldApart(where, 'backToPlace')
     session.detach().catch(() => undefined)
@@ -107,6 +128,36 @@ async function shotOf(session: CDPSession, { left, right, top, bottom }: Box): P
   const how = { format: 'jpeg', quality, optimizeForSpeed: true } as const
   const { data } = await session.send('Page.captureScreenshot', { ...how, clip })
   return { image: `data:image/jpeg;base64,${data}`, w, h }
+}
+
+async function untilDrawn(page: Page): Promise<void> {
+  const last = Date.now() + patience.comingUp
+  do await rest(patience.drawing)
+  while (Date.now() < last && (await toldApart(page.mainFrame(), 'isDrawing')))
+}
+
+/** What can be set between two heights of a long page. */
+async function partsToSet(
+  page: Page,
+  between: { from: number; to: number; most: number },
+  head: number,
+  shoot: Shoot,
+  asides: (from: number, to: number) => Promise<PagePicture[]>,
+  end: number,
+): Promise<PagePicture[]> {
+  const pictures: PagePicture[] = []
+  const count = (await toldApart(page.mainFrame(), 'findPartsToSet', between)) ?? 0
+  for (let place = count - 1; place >= 0 && Date.now() < end; place -= 1) {
+    const show = () => toldApart(page.mainFrame(), 'showPartToSet', { place, head })
+    let part = await show()
+    if (part?.isMoved) {
+      await untilDrawn(page)
+      part = await show()
+    }
+    if (!part || part.bottom - part.top < 2 * edge) continue
+    pictures.unshift(await shoot(part.top, part.bottom, part), ...(await asides(part.top, part.bottom)))
+  }
+  return pictures
 }
 
 /** What is out of view in all that is scrolled by itself. Each stands as before in the end. */
@@ -153,11 +204,4 @@ async function rootIn(frame: Frame, from: number, to: number) {
   const box = await (await frame.frameElement()).boundingBox()
   const root = box && box.y >= from && box.y + box.height <= to && (await frame.$(':root'))
   return root ? { root, box } : null
-}
-
-/** “Pay” in a window of its own, “OK” to a question of the browser, and “Confirm” on a sheet that lies over the page are for what is set below. */
-export function withPageBelow(picture: PartPictured, below: PartPictured | undefined): PartPictured {
-  if (!below) return picture
-  const { above = [], image, w, h } = below
-  return { ...picture, above: [...above, { image, w, h }, ...(picture.above ?? [])].slice(-most.pictures) }
 }

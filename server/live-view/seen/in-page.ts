@@ -1,5 +1,8 @@
 import { around, aroundParts } from './around'
+import { findPartsToSet } from './parts-to-set'
 import { look, lookParts } from './read-page'
+import { noteStep, stepsOutOfSight } from './steps-out-of-sight'
+import { settableParts } from './what-can-be-set'
 
 /**
  * What runs in a page knows nothing around it, and what lies in the page its scripts may have put there. So it brings along the parts that it uses, as its second
@@ -18,3 +21,6 @@ function withParts<Given, Parts extends object, Result>(
 // The user's own Chrome makes no function of a text, and needs none: whoever builds it leaves these out.
 export const lookInPage = /* @__PURE__ */ withParts(look, lookParts)
 export const aroundInPage = /* @__PURE__ */ withParts(around, aroundParts)
+export const noteStepInPage = /* @__PURE__ */ withParts(noteStep, settableParts)
+export const stepsOutOfSightInPage = /* @__PURE__ */ withParts(stepsOutOfSight, settableParts)
+export const findPartsToSetInPage = /* @__PURE__ */ withParts(findPartsToSet, settableParts)

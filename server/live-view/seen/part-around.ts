@@ -13,6 +13,10 @@ export interface Part {
   stays: boolean
   /** How much of it one would still read on to. */
   further: number
+  /** Where the page begins, or what is scrolled in its place. */
+  start: number
+  /** The control stays in view, and its page is too long to be shown as a whole. */
+  isForAll: boolean
 }
 
 /**
@@ -33,7 +37,8 @@ export function partAround(pressed: unknown, back: number | null = null): Part {
   const [, ...around] = chainOf(control)
   // As whoever presses it does.
   if (back === null) control?.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' })
-  const places = globalThis as { vexoraPlaces?: (readonly [Element, number])[] }
+  const places = globalThis as { vexoraPlaces?: (readonly [Element, number])[]; vexoraAimed?: Element | null }
+  places.vexoraAimed = control
   const isMain = (one: Element) =>
     one.clientHeight > innerHeight / 2 &&
     one.scrollHeight > one.clientHeight + edge &&
@@ -96,7 +101,7 @@ export function partAround(pressed: unknown, back: number | null = null): Part {
   )
   const isDrawn = (one: Element) => {
     const { backgroundColor, borderRightWidth, boxShadow } = getComputedStyle(one)
-    return !/, 0\)$/.test(backgroundColor) || borderRightWidth !== '0px' || boxShadow !== 'none'
+    return !/^rgba.*, 0\)$/.test(backgroundColor) || borderRightWidth !== '0px' || boxShadow !== 'none'
   }
   for (let node = nodes.nextNode(), left = 4000; node && left > 0; node = nodes.nextNode(), left -= 1) {
     const element = node instanceof Element ? node : null
@@ -111,6 +116,7 @@ export function partAround(pressed: unknown, back: number | null = null): Part {
   const left = Math.max(0, Math.min(page.clientWidth, ...sides.map((one) => one.left)) - edge)
   const right = Math.min(page.clientWidth, Math.max(left + 320, ...sides.map((one) => one.right + edge)))
 
+  const isForAll = stays && scrolled.scrollHeight > most
   const view = scrolled === page ? { top: 0, bottom: innerHeight } : scrolled.getBoundingClientRect()
   let head = Math.max(0, view.top)
   for (const one of chainOf(document.elementFromPoint((left + right) / 2, head + 2))) {
@@ -131,7 +137,9 @@ export function partAround(pressed: unknown, back: number | null = null): Part {
     to,
     head: isInIt ? 0 : head,
     stays,
-    further: bottom - Math.min(view.bottom, innerHeight),
+    further: isForAll ? 0 : bottom - Math.min(view.bottom, innerHeight),
+    start: view.top - scrolled.scrollTop,
+    isForAll,
   }
 }
 

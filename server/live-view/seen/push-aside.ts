@@ -24,9 +24,9 @@ export function pushAside(
   const boxOf = (one: Element) =>
     one === page ? { left: 0, right: page.clientWidth, top: from, bottom: to } : one.getBoundingClientRect()
   const isPushed = (one: Element, isDown: boolean) => {
-    const { overflowX, overflowY } = getComputedStyle(one)
     const beyond = isDown ? one.scrollHeight - one.clientHeight : one.scrollWidth - one.clientWidth
     if (beyond < least.beyond || one.clientWidth < least.width) return false
+    const { overflowX, overflowY } = getComputedStyle(one)
     if (one === page) return !/hidden|clip/.test(isDown ? overflowY : overflowX) && (!isDown || parent !== window)
     const { top, bottom } = one.getBoundingClientRect()
     if (bottom - top < least.height || top < from || bottom > to) return false

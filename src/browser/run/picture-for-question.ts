@@ -3,7 +3,7 @@ import type { Job } from '#browser/run/one-run'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { PictureBeside } from '#chats/picture-beside'
 import { lvPost5 } from '#relay/live-view'
-import type { PagePicture, PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
+import type { PagePicture, PartOfPicture, PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
 
 const patience = 5000
 const quality = 0.85
@@ -50,21 +50,26 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<Pi
     parts.map(async ({ image }) => createImageBitmap(await (await fetch(image)).blob())),
   )
   const scale = bitmaps.at(-1)!.width / last.w
+  const strips = bitmaps.map((bitmap, at) => {
+    const { w, h, only = { from: 0, to: h } }: PartOfPicture = parts[at]!
+    const size = bitmap.width / w
+    return { bitmap, top: Math.round(only.from * size), high: Math.round((only.to - only.from) * size) }
+  })
   const { room, corner, lines } = frame
   // It may lie at the very edge of the window.
   const beyond = pressed ? Math.max(0, pressed.y + pressed.h + 2 * room - last.h) * scale : 0
   const width = Math.max(...bitmaps.map((one) => one.width))
-  const height = bitmaps.reduce((sum, one) => sum + one.height, beyond)
+  const height = strips.reduce((sum, one) => sum + one.high, beyond)
   const surface = Object.assign(document.createElement('canvas'), { width, height })
   const pen = surface.getContext('2d')!
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, width, height)
   let down = 0
-  for (const one of bitmaps) {
-    pen.drawImage(one, 0, down)
-    down += one.height
+  for (const { bitmap, top, high } of strips) {
+    pen.drawImage(bitmap, 0, top, bitmap.width, high, 0, down, bitmap.width, high)
+    down += high
   }
-  const top = down - bitmaps.at(-1)!.height
+  const top = down - strips.at(-1)!.high
   if (pressed) {
     pen.translate(0, top)
     pen.scale(scale, scale)

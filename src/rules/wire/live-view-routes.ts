@@ -146,11 +146,15 @@ export interface PartToPicture extends TabNamed {
   /** As it stands by now, and not as it was pressed. */
   isAnew?: boolean
 }
+export interface PartOfPicture extends PagePicture {
+  /** Only what lies between these heights is meant. */
+  only?: { from: number; to: number }
+}
 export interface PartPictured extends PagePicture {
   /** The control that is asked about, from the upper left corner of the picture. */
   pressed?: { x: number; y: number; w: number; h: number }
   /** What isn't in view with it, from top to bottom. */
-  above?: PagePicture[]
+  above?: PartOfPicture[]
 }
 
 /**

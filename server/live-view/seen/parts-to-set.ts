@@ -1,0 +1,87 @@
+import type { Settable, settableParts } from './what-can-be-set'
+
+/** In pixels of the window. */
+export interface PartToSet {
+  left: number
+  right: number
+  top: number
+  bottom: number
+  /** It had to be read on to. */
+  isMoved: boolean
+}
+interface Apart {
+  vexoraAimed?: Element | null
+  vexoraParts?: Settable[][]
+}
+
+/**
+ * Runs apart: the parts of a long page between two heights of the window in which something is set, or can be, from top to bottom. What lies between them, such as long
+ * text, is left out. Gives how many there are.
+ */
+export function findPartsToSet(
+  { from, to, most }: { from: number; to: number; most: number },
+  { controls, findSettable }: typeof settableParts,
+): number {
+  const [near, longest] = [90, innerHeight * 0.6]
+  const apart = globalThis as Apart
+  const pressed = apart.vexoraAimed
+  const chain: Element[] = []
+  for (let one = pressed; one; one = one.parentElement ?? (one.getRootNode() as Partial<ShadowRoot>).host)
+    chain.push(one)
+  const kindOf = (one: Element) => `${one.localName} ${one.className}`
+  // Among rows that are all alike it is about one.
+  const others = chain.flatMap((one) =>
+    Array.from(one.parentElement?.children ?? []).filter(
+      (other) =>
+        other !== one &&
+        kindOf(other) === kindOf(one) &&
+        Array.from(other.getElementsByTagName(pressed!.localName)).some((alike) => kindOf(alike) === kindOf(pressed!)),
+    ),
+  )
+  const parts: Settable[][] = []
+  const all = findSettable(controls)
+    .filter((one) => one.top < to && one.bottom > from && !others.some((other) => other.contains(one.one)))
+    .toSorted((one, other) => one.top - other.top)
+  for (const one of all) {
+    const part = parts.at(-1)
+    const end = Math.max(...(part ?? []).map(({ bottom }) => bottom))
+    const isNear = part && one.top - end < near && Math.max(end, one.bottom) - part[0]!.top < longest
+    if (isNear) part.push(one)
+    else parts.push([one])
+  }
+  const weightOf = (part: Settable[]) => Math.max(...part.map(({ weight }) => weight))
+  const heightOf = (part: Settable[]) => Math.max(...part.map(({ bottom }) => bottom)) - part[0]!.top
+  let height = 0
+  const hasRoom = (part: Settable[]) => {
+    height += heightOf(part)
+    return height <= (weightOf(part) === 2 ? most : most / 2)
+  }
+  // What is set comes first, and then what is nearest to the control.
+  const chosen = parts
+    .toReversed()
+    .toSorted((one, other) => weightOf(other) - weightOf(one))
+    .filter(hasRoom)
+  apart.vexoraParts = parts.filter((part) => chosen.includes(part))
+  return apart.vexoraParts.length
+}
+
+/** Runs apart: one of these, read on to where it isn't in view below `head`. */
+export function showPartToSet({ place, head }: { place: number; head: number }): PartToSet | null {
+  const edge = 12
+  const part = ((globalThis as Apart).vexoraParts?.[place] ?? []).filter((one) => one.place.isConnected)
+  if (part.length === 0) return null
+  const sidesOf = () => {
+    const boxes = part.map((one) => one.place.getBoundingClientRect())
+    return {
+      left: Math.max(0, Math.min(...boxes.map(({ left }) => left)) - edge),
+      right: Math.min(innerWidth, Math.max(...boxes.map(({ right }) => right)) + edge),
+      top: Math.min(...boxes.map(({ top }) => top)) - edge,
+      bottom: Math.max(...boxes.map(({ bottom }) => bottom)) + edge,
+    }
+  }
+  const { top, bottom } = sidesOf()
+  const isMoved = top < head || bottom > innerHeight
+  if (isMoved) part[Math.floor(part.length / 2)]!.place.scrollIntoView({ block: 'center', behavior: 'instant' })
+  const now = sidesOf()
+  return { ...now, top: Math.max(now.top, head), bottom: Math.min(now.bottom, innerHeight), isMoved }
+}

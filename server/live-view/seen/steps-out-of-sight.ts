@@ -1,0 +1,95 @@
+import type { Settable, settableParts } from './what-can-be-set'
+
+/** What was to be seen as something was pressed in this page. */
+interface Step {
+  number: number
+  pressed: Element | null
+  /** What the control lies in, over the page, such as the list of a field. */
+  layer: Element | null
+  isFixed: boolean
+  isOneOfMany: boolean
+  seen: Settable[]
+}
+interface Apart {
+  vexoraSteps?: Step[]
+  vexoraAimed?: Element | null
+}
+
+/** Between two heights of the window as it stood then, that picture shows something that is out of sight. */
+export interface StepOutOfSight {
+  number: number
+  from: number
+  to: number
+}
+
+/** Runs apart, right before a press: that step, with all that its picture shows between `top` and `bottom`. On a sheet that lies over the page only that is. */
+export function noteStep(
+  { number, top, bottom, isOver }: { number: number; top: number; bottom: number; isOver: boolean },
+  { controls, findSettable }: typeof settableParts,
+): null {
+  const most = 20
+  const apart = globalThis as Apart
+  const pressed = apart.vexoraAimed ?? null
+  let layer = pressed
+  while (layer && !/absolute|fixed/.test(getComputedStyle(layer).position))
+    layer = layer.parentElement ?? (layer.getRootNode() as Partial<ShadowRoot>).host ?? null
+  const isOnTop = ({ one, left, right, top, bottom }: Settable) => {
+    const there = document.elementFromPoint((left + right) / 2, (top + bottom) / 2)
+    return there !== null && (one.contains(there) || there.contains(one)) && layer?.contains(one) !== false
+  }
+  const isAmongAlike = (one: Element | null) =>
+    one !== null &&
+    Array.from(one.parentElement?.children ?? []).filter((other) => other.localName === one.localName).length > 2
+  const seen = findSettable(controls).filter(
+    (one) => !one.isFaded && one.bottom > top && one.top < bottom && (!isOver || isOnTop(one)),
+  )
+  const isOneOfMany = isAmongAlike(pressed) || isAmongAlike(pressed?.parentElement ?? null)
+  const isFixed = layer !== null && getComputedStyle(layer).position === 'fixed'
+  apart.vexoraSteps = [...(apart.vexoraSteps ?? []), { number, pressed, layer, isFixed, isOneOfMany, seen }].slice(
+    -most,
+  )
+  return null
+}
+
+/**
+ * Runs apart: the steps of which something is out of sight by now, and in no later one of these either. That may be behind “Next” or an arrow, under another tab, or
+ * in a part that has closed.
+ */
+export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof settableParts): StepOutOfSight[] {
+  const { vexoraSteps: steps = [] } = globalThis as Apart
+  if (steps.length === 0) return []
+  const keyOf = ({ under, says }: Settable) => `${under}\n${says}`
+  const viewOf = (seen: readonly Settable[]) => ({
+    places: new Map(seen.map(({ one, under }) => [one, under])),
+    words: new Set(seen.map(keyOf)),
+  })
+  const views = [viewOf(findSettable(controls).filter(({ isFaded }) => !isFaded))]
+  // Many a page makes all of it anew with each press, or puts the next step into the same controls.
+  const isStillSeen = (one: Settable) =>
+    views.some(
+      ({ places, words }) =>
+        places.get(one.one) === one.under || ((!one.one.isConnected || places.has(one.one)) && words.has(keyOf(one))),
+    )
+  const isThere = (one: Element | null | undefined) =>
+    one?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) === true
+  /** A list of which something was chosen: its field shows that. And what had come over the page by itself, such as a notice about cookies. */
+  const isPassing = ({ layer, isFixed }: Step) => {
+    if (!layer || isThere(layer)) return false
+    const first = steps.findIndex((one) => one.layer === layer)
+    if (first === 0) return isFixed
+    return isThere(steps[first - 1]!.pressed) && steps.findLast((one) => one.layer === layer)!.isOneOfMany
+  }
+  const beside = 100
+  const matter: StepOutOfSight[] = []
+  for (const step of steps.toReversed()) {
+    const gone = isPassing(step) ? [] : step.seen.filter((one) => !isStillSeen(one))
+    if (gone.length === 0) continue
+    // Plain text beside it is as good as gone, too: up to what is still there.
+    const [top, bottom] = [Math.min(...gone.map((one) => one.top)), Math.max(...gone.map((one) => one.bottom))]
+    const from = Math.max(top - beside, ...step.seen.map((one) => one.bottom).filter((end) => end <= top))
+    const to = Math.min(bottom + beside, ...step.seen.map((one) => one.top).filter((start) => start >= bottom))
+    matter.unshift({ number: step.number, from, to })
+    views.push(viewOf(step.seen))
+  }
+  return matter
+}
