@@ -1,5 +1,5 @@
 import type { ElementHandle, FileChooser, Page } from 'playwright-core'
-import type { Press } from '#rules/pages/press'
+import { isPressed, type Press } from '#rules/pages/press'
 import { hostOf } from '#rules/pages/question-before-sending'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState, PartPictured } from '#rules/wire/live-view-routes'
 import { serverSays } from '../says'
@@ -372,7 +372,7 @@ export async function openTab(
     async pictureFor(question, isAnew) {
       const one = tells.held().find(({ id }) => id === question)
       if (!one) throw new Refusal('NOT_FOUND', 'Nobody is asked that any more.')
-      const isNow = isAnew || one.isAhead || one.isByPage || one.isSince
+      const isNow = isAnew || !isPressed(one)
       const picture = (!isNow && asPressed.kept()) || (await during((page) => asPressed.now(page, true), longestLook))
       if (!picture) throw new Refusal('PAGE', "That page can't be seen now.")
       return picture

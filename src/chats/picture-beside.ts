@@ -5,6 +5,7 @@
 const pictures = new Map<string, PictureBeside>()
 
 export interface PictureBeside {
+  /** Empty while nobody can see that page but the user. */
   image: string
   /** In its own pixels, so that its row has its height before it is loaded. */
   w: number

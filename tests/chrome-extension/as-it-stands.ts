@@ -1,9 +1,12 @@
 import type { PagePicture, PartPictured } from '#rules/wire/live-view-routes'
 import type { Part } from '../../server/live-view/seen/part-around'
+import type { Aside } from '../../server/live-view/seen/push-aside'
+import type { PartSeen } from '../../server/live-view/seen/steps-before'
 
 /** Where the part of a page lies that a control belongs to, in a window so wide. */
 export interface PartHere extends Part {
   wide: number
+  isOver: boolean
   pressed?: NonNullable<PartPictured['pressed']>
 }
 
@@ -12,34 +15,56 @@ interface Eyes {
   look(back?: number): Promise<PartHere>
   /** The window as it is. Chrome shows an extension the tab in front alone, so this fails where that is another one. */
   take(): Promise<ImageBitmap>
+  /** The first, second or third thing between these heights that one scrolls by itself, pushed so far. */
+  push(place: number, from: number, to: number, at: number | null): Promise<Aside | null>
   /** All that was read back, or on, stands again where it stood. */
   goBack(): Promise<unknown>
 }
 
 const quality = 0.72
-const mostScreens = 4
+/** Each takes half a second, in which the user sees their page move. */
+const most = { screens: 4, asides: 3 }
 /** In pixels, above its heading. */
 const edge = 12
+/** In pixels: up to the start of any page. */
+const far = 100_000
 /** In milliseconds. Chrome gives two pictures a second, and a page that was read back has drawn itself by then. */
 const between = 550
 let takenAt = 0
 
 /** As `pictureAround` in the server's browser, as far as one gets: whoever is asked may go to another tab at any moment. */
-export async function pictureHere({ look, take, goBack }: Eyes, mayRead: boolean): Promise<PartPictured> {
+export async function pictureHere({ look, take, push, goBack }: Eyes, mayRead: boolean): Promise<PartSeen> {
   const first = await look()
-  const { left, right, wide } = first
-  const cut = async (view: ImageBitmap, from: number, to: number, isWhole = false): Promise<PagePicture> => {
+  const { left, right, wide, isOver, isForAll } = first
+  const cut = async (view: ImageBitmap, from: number, to: number, sides = { left, right }): Promise<PagePicture> => {
     const scale = view.width / wide
-    const [x, w, h] = isWhole ? [0, wide, to - from] : [left, right - left, to - from]
+    const [w, h] = [sides.right - sides.left, to - from]
     const canvas = new OffscreenCanvas(Math.max(1, w * scale), Math.max(1, h * scale))
-    canvas.getContext('2d')!.drawImage(view, -x * scale, -from * scale)
+    canvas.getContext('2d')!.drawImage(view, -sides.left * scale, -from * scale)
     return { image: await addressOf(canvas, quality), w, h }
   }
+  const whole = { left: 0, right: wide }
   let part = first
   const read = async (by: number) => {
     const { top } = part
     part = await look(by)
     return part.top - top
+  }
+  const asides = async (from: number, to: number) => {
+    const pictures: PagePicture[] = []
+    for (let place = 0; place < most.asides && pictures.length < most.asides; place += 1) {
+      const box = await push(place, from, to, null)
+      if (!box) break
+      const step = box.seen - edge
+      for (let at = 0; at < box.most + step - 2 * edge && pictures.length < most.asides; at += step) {
+        if (Math.abs(Math.min(at, box.most) - box.at) < edge) continue
+        await push(place, from, to, at)
+        const view = await inTurn(take).catch(() => null)
+        if (view) pictures.push(await cut(view, box.top, box.bottom, box))
+      }
+      await push(place, from, to, box.at)
+    }
+    return pictures
   }
   try {
     const { stays, further, head, pressed: there } = first
@@ -48,20 +73,28 @@ export async function pictureHere({ look, take, goBack }: Eyes, mayRead: boolean
     const { from, to, pressed } = part
     const view = await inTurn(take)
     const last = await cut(view, from, to)
-    const top = part.head > 0 ? [await cut(view, 0, part.head, true)] : []
-    const above: PagePicture[] = []
-    while (mayRead && part.top < part.from && above.length < mostScreens - 1) {
+    const top = part.head > 0 ? [await cut(view, 0, part.head, whole)] : []
+    const above = mayRead ? await asides(from, to) : []
+    let screens = 1
+    while (mayRead && part.top < part.from && screens < most.screens) {
       const before = part
-      const by = await read(Math.min(before.from - before.top + edge, (before.to - before.from) * 0.8))
+      // Above a long list stands for whom and for when it is.
+      const isLast = screens === most.screens - 1
+      const by = await read(isLast ? far : Math.min(before.from - before.top + edge, (before.to - before.from) * 0.8))
       const next = by < 1 ? null : await inTurn(take).catch(() => null)
       if (!next) break
-      above.unshift(await cut(next, part.from, before.from + by))
+      above.unshift(await cut(next, part.from, Math.min(before.from + by, part.to)))
+      screens += 1
     }
     above.unshift(...top)
+    const placed = pressed && { ...pressed, x: pressed.x - left, y: pressed.y - from }
     return {
-      ...last,
-      ...(above.length > 0 && { above }),
-      ...(pressed && { pressed: { ...pressed, x: pressed.x - left, y: pressed.y - from } }),
+      part: { ...last, ...(above.length > 0 && { above }), ...(placed && { pressed: placed }) },
+      isOver,
+      ...(mayRead
+        ? { top: isForAll ? first.from : -far, bottom: first.bottom }
+        : { top: first.from, bottom: first.to }),
+      edge: placed && there ? there.y - placed.y : from,
     }
   } finally {
     if (mayRead) await goBack()

@@ -6,16 +6,18 @@ import {
   readParams,
   streamActions,
 } from '#browser/chrome/actions'
+import { isPressed } from '#rules/pages/press'
 import { unreadLine } from '#rules/pages/what-changed'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PartPictured, SavedFile, ShownPage } from '#rules/wire/live-view-routes'
 import { untilHinted } from '../../server/live-view/seen/late-hints'
-import { addressOf, type PartHere, pictureHere } from './as-it-stands'
+import { addressOf } from './as-it-stands'
 import { listenForElsewhere } from './elsewhere'
 import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, rest, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, isVexora, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
+import { openWhatIsSet } from './what-is-set'
 
 /** Answers the page of Vexora that the user has connected, and does in their tabs what it asks for. */
 type OneShot = Exclude<ActionName, 'getStatus' | 'startStream' | 'stopStream' | 'pauseStream' | 'resumeStream'>
@@ -136,10 +138,7 @@ async function doAimed(params: { tabId: number }, around: Around): Promise<never
   const [left] = await chrome.scripting.executeScript(hints).catch(() => [])
   await new Promise((goOn) => setTimeout(goOn, left?.result ?? 0))
   const isRead = !reached.verified || (await mayPress(tabId, true, reached.since))
-  atPress.delete(tabId)
-  const page = await documentIn(tabId)
-  const part = reached.verified && isRead && (await pictureOfPart(tabId, around, false).catch(() => null))
-  if (part && page) atPress.set(tabId, { part, page })
+  if (reached.verified && isRead) await whatIsSet.keep(tabId, around).catch(() => undefined)
   return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
 }
 /** Somebody reads first what comes of it, where a task does it. */
@@ -228,30 +227,19 @@ async function picture(params: ParamsOf<'screenshot'>): Promise<string> {
 }
 const bitmapOf = async (image: string) => createImageBitmap(await (await fetch(image)).blob())
 
-/** What was seen there when something was pressed last, and in which page. Afterwards many a form is empty. */
-const atPress = new Map<number, { part: PartPictured; page: string }>()
-
 async function documentIn(tabId: number): Promise<string | undefined> {
   const [top] = await chrome.scripting.executeScript({ target: { tabId }, func: () => true }).catch(() => [])
   return top?.documentId
 }
 
-/** With what is set around the control, for whoever is asked about it. */
-async function pictureOfPart(tabId: number, around: Around, mayReadBack: boolean): Promise<PartPictured> {
-  const look = (back?: number): Promise<PartHere> =>
-    inPage('partAround', tabId, back === undefined ? {} : { back }, around)
-  const take = async () => bitmapOf(await picture({ tabId, quality: 0.9 }))
-  const goBack = () => inPage('backToPlace', tabId, {}, around)
-  await inFront(tabId)
-  const cover = (isCovered: boolean): Promise<{ isShown: boolean }> =>
-    inPage('coverSecrets', tabId, { isCovered }, around)
-  const { isShown } = await cover(true)
-  try {
-    return await pictureHere({ look, take, goBack }, mayReadBack)
-  } finally {
-    if (isShown) await cover(false)
-  }
-}
+const whatIsSet = openWhatIsSet({
+  inPage,
+  documentIn,
+  async take(tabId) {
+    return bitmapOf(await picture({ tabId, quality: 0.9 }))
+  },
+  mayTake: inFront,
+})
 
 /** As it was when the button was pressed. `isAnew`: as it is now. So is what another page sends that has come since. */
 async function pictureFor(
@@ -262,9 +250,8 @@ async function pictureFor(
 ): Promise<PartPictured | undefined> {
   const one = (await sendings(tabId)).held.find(({ id }) => id === question)
   if (!one) return undefined
-  const isNow = isAnew || one.isAhead || one.isByPage || one.isSince
-  const seen = isNow ? undefined : atPress.get(tabId)
-  return seen && seen.page === (await documentIn(tabId)) ? seen.part : pictureOfPart(tabId, around, true)
+  const atPress = isAnew || !isPressed(one) ? null : await whatIsSet.atPress(tabId)
+  return atPress ?? whatIsSet.now(tabId, around)
 }
 
 const handlers: Handlers = {
@@ -478,7 +465,7 @@ const handlers: Handlers = {
 
   async holdBack({ tabId, kind, label = '', order, filled = [], reads, ...press }, around) {
     const { isTyping, isListed, isScrolled, ...where } = press
-    atPress.delete(tabId!)
+    whatIsSet.beginAnew(tabId!, order ?? '')
     // These press what has the keys.
     const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
     const isEnter = isKey && label === 'Enter'
@@ -512,6 +499,8 @@ const handlers: Handlers = {
     const params = { tabId: id! }
     const press = () => doAimed(params, around)
     const pressAgain = () => andSettle('doAimed' as OneShot)(params, around)
+    if (say === 'yes')
+      whatIsSet.hearYes(id!, (await sendings(id!)).held.find((one) => one.id === held)?.isAhead === true)
     const word = (['yes', 'no', 'look', 'seen', 'pass'] as const).find((one) => one === say) ?? 'later'
     return { came: await answer(id!, held, word, { press, pressAgain }) }
   },

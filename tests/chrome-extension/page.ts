@@ -17,10 +17,13 @@ import {
 } from '../../server/live-view/seen/around'
 import { placeOf } from '../../server/live-view/seen/drawn-looks'
 import { findWords } from '../../server/live-view/seen/find-words'
-import { backToPlace, partAround } from '../../server/live-view/seen/part-around'
+import { backToPlace, isOverPage, partAround } from '../../server/live-view/seen/part-around'
+import { pushAside } from '../../server/live-view/seen/push-aside'
 import { type Look, type LookedElement, look } from '../../server/live-view/seen/read-page'
 import { openShownSoFar } from '../../server/live-view/seen/shown-so-far'
+import { noteStep, type StepToNote, stepsOutOfSight } from '../../server/live-view/seen/steps-out-of-sight'
 import { linesHere } from '../../server/live-view/seen/walk-page'
+import { settableParts } from '../../server/live-view/seen/what-can-be-set'
 import type { PartHere } from './as-it-stands'
 import type { Elsewhere } from './elsewhere'
 import { openLooking } from './looking'
@@ -358,8 +361,13 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
     const control = aimed?.control?.isConnected ? aimed.control : null
     const part = partAround(control, back === undefined ? null : Number(back))
     const { x = 0, y = 0, width: w = 0, height: h = 0 } = control?.getBoundingClientRect() ?? {}
-    return { ...part, wide: innerWidth, ...(control && { pressed: { x, y, w, h } }) }
+    return { ...part, isOver: isOverPage(control), wide: innerWidth, ...(control && { pressed: { x, y, w, h } }) }
   },
+  pushAside: ({ place, from, to, at }) => ({
+    aside: pushAside(aimed?.control, [Number(place), Number(from), Number(to), typeof at === 'number' ? at : null]),
+  }),
+  noteStep: ({ step }) => ({ isNoted: noteStep(step as StepToNote, settableParts) === null }),
+  stepsOutOfSight: () => ({ steps: stepsOutOfSight(null, settableParts) }),
   backToPlace: () => ({ isBack: backToPlace() === null }),
   coverSecrets: ({ isCovered }) => ({ isShown: coverSecrets(isCovered === true) }),
   /** With the control that is meant, whatever has moved until it is done. */

@@ -1,8 +1,9 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
-import type { PagePicture, PartPictured } from '#rules/wire/live-view-routes'
+import type { PagePicture } from '#rules/wire/live-view-routes'
 import { inTime } from '../in-time'
 import { toldApart } from './apart'
+import type { PartSeen } from './steps-before'
 
 const quality = 72
 /** Screens in a row, those that all other parts of a long page fill together, frames, and what is scrolled by itself in each, up to so many pixels. */
@@ -13,17 +14,6 @@ const edge = 12
 const patience = { drawing: 60, comingUp: 900, frame: 300, start: 300, all: 3000 }
 /** In pixels: up to the start of any page. */
 const far = 100_000
-
-export interface PartSeen {
-  part: PartPictured
-  /** It lies over the page, as a sheet to confirm what is set below. */
-  isOver: boolean
-  /** How much of the page is in the picture, in pixels of the window. */
-  top: number
-  bottom: number
-  /** What stood at this height of the window is at the upper edge of its last picture. */
-  edge: number
-}
 
 /**
  * The part of a page that a control belongs to, as somebody sees it. Much of what is set there a site only draws, each in its own way, and no program

@@ -22,9 +22,18 @@ export interface StepOutOfSight {
   to: number
 }
 
-/** Runs apart, right before a press: that step, with all that its picture shows between `top` and `bottom`. On a sheet that lies over the page only that is. */
+export interface StepToNote {
+  number: number
+  /** What lies between these heights of the window is in its picture. */
+  top: number
+  bottom: number
+  /** It was on a sheet that lies over the page, and shows that alone. */
+  isOver: boolean
+}
+
+/** Runs apart, right before a press. */
 export function noteStep(
-  { number, top, bottom, isOver }: { number: number; top: number; bottom: number; isOver: boolean },
+  { number, top, bottom, isOver }: StepToNote,
   { controls, findSettable }: typeof settableParts,
 ): null {
   const most = 20

@@ -119,7 +119,7 @@ const viewport = record({ w: number, h: number })
 const seen = { image: text, w: number, h: number }
 const part = record({
   ...seen,
-  above: listOf(record(seen)),
+  above: listOf(record({ ...seen, only: record({ from: number, to: number }) })),
   pressed: record({ x: number, y: number, w: number, h: number }),
 })
 const batchStep = record({ action: text, params: anything })

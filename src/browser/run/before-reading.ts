@@ -4,6 +4,7 @@ import { isOneOrder, isTaken, plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { namesDeed } from '#rules/pages/deed-facts'
+import { isPressed } from '#rules/pages/press'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { ofPage } from '#rules/pages/shown-to-reader'
 import { named, plain } from '#rules/pages/site-words'
@@ -15,9 +16,6 @@ import type { HeldSending } from '#rules/wire/live-view-routes'
 /** The user is asked: a model would not see enough, or whom the order is for is about to be sent. */
 export const isAskedAnyway = (job: Job, held: HeldSending, clue: string): boolean =>
   held.isSure === true || isHalfRead(job, held, clue) || sendsWhoItIsFor(job.task, held, clue)
-
-/** It comes of a press that was made. Else nothing was pressed yet, or the page sends it by itself. */
-export const isPressed = ({ isAhead, isByPage, isSince }: HeldSending): boolean => !isAhead && !isByPage && !isSince
 
 const isPress = ({ asked }: HeldSending) => asked?.way === 'press'
 const isToSend = (held: HeldSending) =>

@@ -20,7 +20,8 @@ export async function pictureFor({ task, run }: Job, question: number, isAnew = 
   const part = task.mcMode19
     ? await seenInOwnChrome(task, question, isAnew)
     : await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)
-  return part?.image ? drawn(part).catch(() => part) : null
+  if (part?.image) return drawn(part).catch(() => part)
+  return task.mcMode19 && !run.stopped ? { image: '', w: 0, h: 0 } : null
 }
 
 /** Chrome shows an extension only a tab in front. An older extension gives no part. */
@@ -36,10 +37,15 @@ async function seenInOwnChrome(
   const isPlaced = x !== undefined && y !== undefined && w !== undefined && h !== undefined
   return {
     ...seen,
-    above: (part.above ?? []).flatMap((one) => seenIn(one) ?? []),
+    above: (part.above ?? []).flatMap(({ only, ...one }) => {
+      const picture = seenIn(one)
+      return picture ? [{ ...picture, ...cutTo(only) }] : []
+    }),
     ...(isPlaced && { pressed: { x, y, w, h } }),
   }
 }
+const cutTo = ({ from, to }: { from?: number; to?: number } = {}): Pick<PartOfPicture, 'only'> =>
+  from !== undefined && to !== undefined ? { only: { from, to } } : {}
 const seenIn = ({ image, w, h }: Partial<PagePicture>): PagePicture | null => (image && w && h ? { image, w, h } : null)
 
 /** In one picture. Nobody has to look for what is pressed. */

@@ -9,7 +9,6 @@ import {
   findsHarmless,
   questionAbout,
 } from '#browser/run/ask-what-it-does'
-import { isPressed } from '#browser/run/before-reading'
 import type { Known } from '#browser/run/known-of-press'
 import { urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
@@ -20,6 +19,7 @@ import { wholeOrder } from '#browser/run/whole-order'
 import { saidBySight } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-sent'
 import { isPlainOrder } from '#rules/pages/binding-labels'
+import { isPressed } from '#rules/pages/press'
 import { mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'

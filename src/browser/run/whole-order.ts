@@ -1,7 +1,7 @@
-import { isPressed } from '#browser/run/before-reading'
 import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, namesDeed } from '#rules/pages/deed-facts'
+import { isPressed } from '#rules/pages/press'
 import { isIn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
 import { plain } from '#rules/pages/site-words'

@@ -213,7 +213,9 @@ whenRowStands((row, { confirm74 }) => {
 /** Much of what is set in a page is only drawn there. */
 const asItStands = (picture: PictureBeside | null, says: ChatsSays) =>
   picture &&
-  html`<figure class="as-it-stands"><div class="as-far-as-seen"><button type="button" data-open-shot title="${says('picture.enlarge')}"><img src="${picture.image}" width="${picture.w}" height="${picture.h}" alt="${says('picture.of')}"></button></div><figcaption class="card-note">${says('picture.check')}</figcaption></figure>`
+  (picture.image
+    ? html`<figure class="as-it-stands"><div class="as-far-as-seen"><button type="button" data-open-shot title="${says('picture.enlarge')}"><img src="${picture.image}" width="${picture.w}" height="${picture.h}" alt="${says('picture.of')}"></button></div><figcaption class="card-note">${says('picture.check')}</figcaption></figure>`
+    : html`<p class="card-note">${says('picture.hidden')}</p>`)
 
 export const hiddenPassword: string = '•'.repeat(10)
 

@@ -1,3 +1,5 @@
+import type { HeldSending } from '#rules/wire/live-view-routes'
+
 /** What the assistant has done in the page last, and all that it has typed for this task. */
 export interface Press {
   /** "open" is an address that was gone to, "file" and "code" what the user lets the page have. */
@@ -77,3 +79,10 @@ export interface Press {
   /** That of the control, as its page names it. */
   form?: string | undefined
 }
+
+/** It comes of a press that was made. Else nothing was pressed yet, or the page sends it by itself. */
+export const isPressed = ({
+  isAhead,
+  isByPage,
+  isSince,
+}: Pick<HeldSending, 'isAhead' | 'isByPage' | 'isSince'>): boolean => !isAhead && !isByPage && !isSince
