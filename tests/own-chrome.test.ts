@@ -754,6 +754,7 @@ test('beside a question stands what is set there, as long as that tab is in fron
     'in a head that stays': `<header style="position: sticky; top: 0">${dot}</header>${row}${order}${row}`,
     'in a column beside it': `<div style="display: flex"><main style="width: 300px">${row}${order}${row}</main><div>${dot.replace('style="', 'style="position: sticky; top: 9px; ')}</div></div>`,
     'far above it in its form': `<form onsubmit="return false"><h2>Lesson</h2>${dot}${row}${order}</form>${row}`,
+    'in a row above it that one pushes aside': `<div style="display: flex; overflow: auto"><p style="flex: 0 0 1500px">Mia</p><p style="flex: 0 0 60px">${dot}</p></div>${order}`,
     'in the page below a window of its own': `${dot}<dialog id="d"><p>Sure?</p>${order}</dialog><script>d.showModal()</script>`,
   }
   for (const [where, markup] of Object.entries(places)) {
@@ -783,6 +784,30 @@ test('beside a question stands what is set there, as long as that tab is in fron
     expect(await inTab('screenshot', { held: (await held()).id })).toMatchObject({ error: 'tab_hidden' })
     await inTab('closeTab')
   }
+  await eyes.close()
+})
+
+test('what was set in the step before stands beside a question as well', async ({ app, world, chrome }) => {
+  const { send } = await connected(app.address, chrome)
+  const eyes = await openEyes(inject('shell'))
+  const next = 'one.hidden = true; two.hidden = false'
+  world.page(
+    'http://lesson.example/',
+    `<!doctype html><div id="one"><h2>Who</h2>${dot}<button onclick="${next}">Next</button></div><div id="two" hidden><h2>Nearly done</h2>${order}</div>`,
+  )
+  const { tab } = await send('openTab', { url: 'http://lesson.example/' })
+  const inTab = (action: string, params = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+  const held = async () => ((await inTab('state')).held as HeldSending[])[0]
+  for (const name of ['Next', 'Book']) {
+    await inTab('holdBack', { text: name, label: name, filled: [], reads: true, order: 'first' })
+    await inTab('click', { text: name })
+    await expect.poll(held).toMatchObject({ isAhead: true })
+    if (name === 'Next') await inTab('answerHeld', { held: (await held())!.id, say: 'look' })
+  }
+  const { part } = await inTab('screenshot', { held: (await held())!.id })
+  const { above = [], image } = part as PartPictured
+  const found = await Promise.all([...above, { image }].map(async (one) => JSON.parse(await eyes.see(one.image)).found))
+  expect(found).toEqual([true, false])
   await eyes.close()
 })
 

@@ -1,3 +1,4 @@
+import type { ChromeError } from '#browser/chrome/actions'
 import { myChrome } from '#browser/chrome/my-chrome'
 import type { Job } from '#browser/run/one-run'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -18,10 +19,10 @@ export async function pictureFor({ task, run }: Job, question: number, isAnew = 
   if (!task.sessionId) return null
   const asked: PartToPicture = { sessionId: task.sessionId, held: question, ...(isAnew && { isAnew }) }
   const part = task.mcMode19
-    ? await seenInOwnChrome(task, question, isAnew)
+    ? await seenInOwnChrome(task, question, isAnew).catch((error: ChromeError) => error.mcCode)
     : await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)
-  if (part?.image) return drawn(part).catch(() => part)
-  return task.mcMode19 && !run.stopped ? { image: '', w: 0, h: 0 } : null
+  if (part === 'tab_hidden') return { image: '', w: 0, h: 0 }
+  return typeof part === 'object' && part?.image ? drawn(part).catch(() => part) : null
 }
 
 /** Chrome shows an extension only a tab in front. An older extension gives no part. */
@@ -30,7 +31,7 @@ async function seenInOwnChrome(
   held: number,
   isAnew: boolean,
 ): Promise<PartPictured | null> {
-  const part = (await myChrome.screenshot(tabId, { held, isAnew }).catch(() => null))?.part
+  const part = (await myChrome.screenshot(tabId, { held, isAnew })).part
   const seen = part && seenIn(part)
   if (!seen) return null
   const { x, y, w, h } = part.pressed ?? {}
