@@ -9,17 +9,9 @@ import { restOf } from '#memory/notes/rest-of-sentence'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { type Amount, amountsIn } from '#rules/records/amounts'
-import {
-  alwaysPaid,
-  isReceived,
-  isTipKept,
-  measureOf,
-  metricNamed,
-  partAbout,
-  readingsIn,
-  rounded,
-  spending,
-} from '#rules/records/measures'
+import { measureOf, metricNamed, partAbout, readingsIn, rounded } from '#rules/records/measures'
+import { isPaidOut, isReceived, isSurelyReceived, isTipKept } from '#rules/records/money-in'
+import { alwaysPaid, earning, spending } from '#rules/records/money-words'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import { eachSayingOf, saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
@@ -66,7 +58,8 @@ function logOfOne(given: string, typed: string): LogOrder | null {
     const hour = meant.kind === 'health' && order.entries.length === 1 && hourWritten(written)
     const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
     const own = day && measureOf(meant.metric ?? '')?.isState ? dayOfFigure(message) : day
-    return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(own && { date: dayText(own) }) }
+    const counted = isIncome ? asIncome(meant) : wentOut(meant, written, message) ? asSpent(meant) : meant
+    return { ...counted, ...note, ...(own && { date: dayText(own) }) }
   })
   return { ...order, entries: withPartApart(entries, written) }
 }
@@ -266,13 +259,23 @@ export const besideWhat: RegExp = new RegExp(
 
 /** "Café €418", for "the café took 418 today", and "€12 from Ben", for "he paid me back". */
 function cameIn({ amount }: Candidate, written: string, message: string): boolean {
-  if (spending.test(written) && !isReceived(written, { start: 0, end: 0 })) return false
+  const isCalledSpent = spending.test(written) && !isReceived(written, { start: 0, end: 0 })
   const said = message.replaceAll('’', "'")
   const there = amountsIn(said, true).find(({ value }) => value === amount)
-  if (!there) return metricNamed(said) === 'income' || isReceivedUnread(said)
+  if (!there) return !isCalledSpent && (metricNamed(said) === 'income' || isReceivedUnread(said))
   const { part, start } = partAbout(said, there)
-  const isEarned = readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start)
-  return isEarned || isReceived(part, { start, end: start + there.end - there.start })
+  const own = { start, end: start + there.end - there.start }
+  if (isCalledSpent) return isSurelyReceived(part, own)
+  return readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start) || isReceived(part, own)
+}
+
+/** "Wages 300", for "paid the lads their wages, 300". What a model calls earned was. */
+function wentOut({ metric, value }: Candidate, written: string, message: string): boolean {
+  if (metric !== 'income' || earning.test(written)) return false
+  const there = amountsIn(message, true).find((one) => one.value === value)
+  if (!there) return false
+  const { part, start } = partAbout(message, there)
+  return isPaidOut(part, { start, end: start + there.end - there.start })
 }
 
 /** "Got a tenner tip" has no figure. */
@@ -299,6 +302,10 @@ export function withIncomeKept(entry: Candidate, message: string, written: strin
 const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
   ...{ ...about, kind: 'health', metric: 'income', value: amount },
   ...(currency && { unit: currency }),
+})
+
+const asSpent = ({ value, unit, metric: _, ...about }: Candidate): Candidate => ({
+  ...{ ...about, kind: 'budget', amount: Number(value), currency: unit ?? '' },
 })
 
 /** In Portuguese. "Sono 7 ore che aspetto" is Italian, and nobody's order. */

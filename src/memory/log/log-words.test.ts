@@ -9,6 +9,7 @@ import { log } from '#memory/log/log-wishes'
 import { logOrder } from '#memory/log/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
 import { asPrice } from '#memory/log/prices-told'
+import { amountsIn } from '#rules/records/amounts'
 import { freshState } from '../../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -302,6 +303,53 @@ test.each([
 ])('“%s”, written for “%s”, is %s', (written, message, kind) => {
   const [{ metric = 'budget' }] = logAsWritten(written, message)!.entries as [{ metric?: string }]
   expect(metric).toBe(kind)
+})
+
+// A model that calls everything spent is no sign of where money went: the user's words are.
+test.each([
+  ['room 3 paid her rent 800', true],
+  ['lodgers rent’s in, 450', true],
+  ['the invoice got settled, 640', true],
+  ['paid the rent 800', false],
+  ['paid the lads wages 300', false],
+  ['lunch with a client 14', false],
+  ['got a fine 70', false],
+  ['got the car back, 300', false],
+  ['Gehalt 2400 ist da', true],
+  ['Untermieter hat 650 überwiesen', true],
+  ['650 Miete überwiesen', false],
+  ['Mantel gekommen 89', false],
+  ['me pagaron 300', true],
+  ['vendí la moto por 900', true],
+  ['pagué el sueldo de la chica 200', false],
+  ['le locataire a payé 600', true],
+  ['loyer payé 600', false],
+  ['caparra arrivata 200', true],
+  ['versata la caparra 300', false],
+  ['caiu o pix da cliente 150', true],
+  ['fiz um pix pra ela 150', false],
+  ['huurder heeft 750 betaald', true],
+  ['huur betaald 750', false],
+  ['lokator zapłacił czynsz 1200', true],
+  ['przyszła kurtka 200', false],
+  ['fick hyran av inneboende 3500', true],
+  ['swishade anna 250', false],
+  ['dostala jsem 400 za hlídání', true],
+  ['kirayı aldım 9000', true],
+  ['kirayı ödedim 9000', false],
+  ['квартиранты заплатили 25000', true],
+  ['куртка пришла 4000', false],
+  ['家賃が入った 60000', true],
+  ['家賃払った 60000', false],
+  ['월세 50만원 받음', true],
+  ['조카 용돈 5만원 줬어', false],
+  ['收房租3000', true],
+  ['交房租3000', false],
+  ['发红包200', false],
+])('of “%s”, called spent by a model, money came in: %s', (message, isIncome) => {
+  const value = amountsIn(message, true).at(-1)!.value
+  const [{ kind, metric } = {}, ...others] = logAsWritten(`spent ${value}`, message)!.entries
+  expect([others.length, kind, metric === 'income']).toEqual([0, isIncome ? 'health' : 'budget', isIncome])
 })
 
 test.each([

@@ -1,12 +1,6 @@
 import { namesUnit, numberWords } from '#rules/records/amounts'
-import {
-  kindsOfIncome,
-  LIFE98_METRICS,
-  metricNamed,
-  moneyMeasures,
-  type Reading,
-  spending,
-} from '#rules/records/measures'
+import { LIFE98_METRICS, metricNamed, moneyMeasures, type Reading } from '#rules/records/measures'
+import { kindsOfIncome, spending } from '#rules/records/money-words'
 import { latestDays } from '#rules/time/spoken-days'
 import { once } from '#rules/worked-out-once'
 import { sayingOf } from '#wishes/patterns'

@@ -162,7 +162,7 @@ const spelt = Array.from(numberWords.keys())
 const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹₺₩₽₴]|(?<!\d\s?)(?:eur|usd|gbp|chf|sek|nok|dkk|pln|kr|rs|tl)\.?(?=\s?\d))?\s?`
 /** "2 350 kr", "1 250,50 €", "12 400 pas". Of "2 200 g steaks" nobody knows that. */
 const inGroups = String.raw`\d{1,3}(?:[ \u00A0\u202F]\d{3})+(?:[.,]\d\d)?(?=\s?(?:${[...moneyNames.map(([name]) => name), ...listed(units.get('steps')!.words)].map(literal).join('|')})(?!\p{L}))`
-const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>${inGroups}|\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?`
+const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>${inGroups}|\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?(?<large>\s?[만万萬](?:\s?\d\s?[천千])?|[천千](?=\s?[원円元块塊]))?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
 const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
@@ -237,8 +237,15 @@ const isCents = (text: string, { value, end }: Amount, index: number, cents: str
 /** "7 hours and 30 minutes", "7h30". */
 const isRestOfHour = (between: string) => /^\s*(?:and|und|y|et|e)?\s*$/i.test(between)
 
-function numberIn({ digits = '', half, hours, minutes, word, han }: Record<string, string | undefined>): number {
+/** "50만원", "2万5千円" */
+function inLarge(value: number, large: string): number {
+  const [, thousands = 0] = /(\d)/.exec(large) ?? []
+  return Math.round(value * (/[천千]/.test(large[0]!) ? 1000 : 10_000)) + Number(thousands) * 1000
+}
+
+function numberIn({ digits = '', half, large, hours, minutes, word, han }: Record<string, string | undefined>): number {
   if (hours) return Number(hours) + Number(minutes) / 60
+  if (digits && large) return inLarge(numberOf(digits), large.trim())
   if (digits) return numberOf(digits) + (half ? 0.5 : 0)
   if (word) return numberWords.get(word.toLowerCase()) ?? Number.NaN
   const [tens, ones = ''] = (han ?? '').includes('十') ? han!.split('十') : ['', han]

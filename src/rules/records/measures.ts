@@ -1,6 +1,16 @@
-import { anyOf } from '#rules/phrases'
 import { type Amount, amountsIn, convert, type Dimension, dimensionOf } from '#rules/records/amounts'
-import { namesMonth } from '#rules/time/periods'
+import { isEarned, isPaidOut, isReceived } from '#rules/records/money-in'
+import {
+  alwaysPaid,
+  earning,
+  eitherWay,
+  kindsOfIncome,
+  otherIncome,
+  owed,
+  spending,
+  tip,
+  wordsFor,
+} from '#rules/records/money-words'
 
 /** What people count of their days, and the words by which they tell it. */
 
@@ -19,30 +29,24 @@ export interface Measure {
   words: RegExp
 }
 
-const words = (latin: string, others: string) => new RegExp(`${anyOf(latin).source}|${others}`, 'i')
 const sport = { unit: 'km', of: ['distance', 'time'], least: 0, most: 2000 } as const
-
-/** What money that comes in is called: it tells more than "income" does. */
-const received = `income, salary, takings, paycheck, pay cheque, payslip, child benefit, einnahmen, tageseinnahmen, umsatz, gehalt, kindergeld, ingresos,
-  recaudación, nómina, sueldo, revenus, salaire, chiffre d'affaires, incasso, incassi, stipendio, salário, faturamento, kassa, omzet, dagomzet, utarg`
-export const kindsOfIncome: RegExp = anyOf(received, 'i')
 
 export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
   Object.entries<Measure>({
     steps: {
       ...{ label: 'Steps', unit: 'steps', of: ['steps'], least: 0, most: 200_000, isWhole: true },
-      words: words('steps, schritte, pasos, passi, passos', '步数|走了多少步|歩数'),
+      words: wordsFor('steps, schritte, pasos, passi, passos', '步数|走了多少步|歩数'),
     },
     sleep: {
       ...{ label: 'Sleep', unit: 'hours', of: ['time'], least: 0, most: 24 },
-      words: words(
+      words: wordsFor(
         'slept, sleep, geschlafen, schlief, schlafe, dormí, dormido, dormi, dormito, duermo, dors, schlaf, sueño, sommeil, sonno, sen',
         '睡了|睡眠|睡觉|寝た|спал',
       ),
     },
     weight: {
       ...{ label: 'Weight', unit: 'kg', of: ['weight', 'count'], least: 20, most: 400, isState: true },
-      words: words(
+      words: wordsFor(
         'weighed in at, weighed in, weigh, weighs, weight, weighed, how heavy am i, schwer bin ich, wiege, wiegt, wog, pesaba, pesais, pesavo, pesava, gewicht, gewogen, peso, pesa, pesé, pèse, poids, pesei',
         '体重|體重|вешу',
       ),
@@ -57,14 +61,14 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
         isWhole: true,
         isState: true,
       },
-      words: words(
+      words: wordsFor(
         'heart rate, pulse, resting pulse, puls, ruhepuls, herzfrequenz, pulso, frecuencia cardíaca, pouls, bpm',
         '心率|脉搏|心拍',
       ),
     },
     pressure: {
       ...{ label: 'Blood pressure', unit: 'mmHg', of: ['count'], least: 50, most: 300, isWhole: true, isState: true },
-      words: words(
+      words: wordsFor(
         `blood pressure, blutdruck, presión arterial, tensión arterial, mi tensión, mi presión, tension artérielle, ma tension, pressione arteriosa, mia pressione,
         pressão arterial, minha pressão, tensão arterial, minha tensão`,
         '血压|血圧',
@@ -77,7 +81,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
         { below: 2, unit: 'g/l' },
         { below: 35, unit: 'mmol/l' },
       ],
-      words: words(
+      words: wordsFor(
         `blood sugar, blood sugars, my sugar, his sugar, her sugar, sugar was, sugar is, sugar level, sugar levels, blood glucose, glucose, blutzucker, blutzuckerwert, zuckerwert, bz, glucemia, glucosa, azúcar en sangre,
         glycémie, sucre dans le sang, glicemia, glicémia, glicose, açúcar no sangue`,
         "(?<=^\\s*|(?:\\w['’ ]|dad|mum|mom|gran|nan)s )sugar\\b|^\\s*(?:zucker|azúcar|sucre|zucchero|açúcar)(?=:? \\d)|血糖|сахар в крови",
@@ -85,14 +89,14 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     },
     mood: {
       ...{ label: 'Mood', unit: '/ 10', of: ['count'], least: 0, most: 10, isState: true },
-      words: words(
+      words: wordsFor(
         'mood, laune, stimmung, ánimo, estado de ánimo, humeur, moral, umore, humor',
         '心情|настроение|気分',
       ),
     },
     savings: {
       ...{ label: 'Savings', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
-      words: words(
+      words: wordsFor(
         `saved, save, saving, savings, set aside, put aside, put away, aside, zurückgelegt, weggelegt, auf die hohe kante gelegt, beiseitegelegt, beiseite gelegt, beiseite, auf die seite gelegt, zur seite gelegt,
         gespart, angespart, sparen, spare, erspartes, ahorrado, ahorré, ahorrar, ahorros, de côté, économisé, économiser, épargné, épargner, épargne, messo da parte, messi da parte, da parte,
         risparmiato, risparmiati, risparmiare, risparmi, poupei, poupado, poupar, poupança, guardei, economizei`,
@@ -101,16 +105,11 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     },
     income: {
       ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
-      words: words(
-        `earned, earn, earnings, got paid, get paid, was paid, paid me, paid us, pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé, ma payé, mont payé,
-        mi ha pagato, mi hanno pagato, me pagou, me pagaram, incassati, guadagnati, verdient, verdiene, verdienst, eingenommen, gané, ganado, cobré, gagné, guadagnato,
-        incassato, ganhei, verdiend, tjänade, tjänat, tjänt, vydělal, vydělala, výdělek, příjem, příjmy, tržba, výplata, zarobione, zarobiony, zarobek, zarobiłam, zarobiłem, zarobilam, zarobilem, ${received}`,
-        '赚|挣|收入|工资|营业额|流水|进账|収入|給料|売上|稼[いぎ]|заработал|выручка|зарплата|доход|пенсия|стипендия|매출|수입|월급|벌었',
-      ),
+      words: new RegExp(`${earning.source}|${kindsOfIncome.source}|${otherIncome.source}`, 'i'),
     },
     run: {
       ...{ ...sport, label: 'Running' },
-      words: words(
+      words: wordsFor(
         `ran, run, runs, running, jog, jogged, jogging, gelaufen, laufen, lief, joggen, gejoggt, joggte, lauf, corrí, corrido, correr,
         corro, corriendo, couru, courir, cours, course, correre, corso, corsa, corri, corrida`,
         '跑步?|走った|走りました|ランニング|бегал|пробежал',
@@ -118,7 +117,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     },
     cycle: {
       ...{ ...sport, label: 'Cycling' },
-      words: words(
+      words: wordsFor(
         `cycled, cycle, cycling, biked, bike, biking, geradelt, radeln, rad, fahrrad, radgefahren, radfahren, fahrradfahren, radtour, bici, bicicleta, pedaleado, vélo,
         bicicletta, pedalare, pedalato, pedalei, pedalar`,
         '骑车|骑了|骑行|自転車|велосипед',
@@ -126,14 +125,14 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     },
     swim: {
       ...{ ...sport, label: 'Swimming' },
-      words: words(
+      words: wordsFor(
         'swam, swum, swim, swimming, geschwommen, schwimmen, schwamm, nadé, nadado, nadar, nagé, nager, natation, nuotare, nuotato, nadei',
         '游了|游泳|泳い|水泳|плавал',
       ),
     },
     walk: {
       ...{ ...sport, label: 'Walking' },
-      words: words(
+      words: wordsFor(
         `walked, walk, walking, hiked, hike, hiking, gegangen, spaziert, spazieren, gewandert, wandern, wanderung, spaziergang, caminé,
         caminado, caminar, anduve, andado, marché, marcher, randonnée, camminare, camminato, camminata, passeggiata, caminata, caminhar, caminhei, caminhada`,
         '走了|走路|散步|徒步|歩い|散歩|гулял',
@@ -146,19 +145,6 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
 export function measureOf(metric: string): Measure | undefined {
   return LIFE98_METRICS.get(metric)
 }
-
-export const spending: RegExp = words(
-  `spent, spend, spending, spendings, expense, expenses, paid, ausgabe, ausgegeben, ausgaben, bezahlt, gezahlt, ausgelegt, gasté, gastado, gasto, gastos, pagué, pagado,
-  dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei, uitgegeven, uitgaven, betaald, wydałam, wydałem, wydatki, zapłaciłam, zapłaciłem, spenderat, utgifter, betalat, betalade, harcadım, ödedim, harcamalar`,
-  '花了|花费|花費|支出|使った|払った|потратил',
-)
-
-/** "Taxi 29" and "benzina 40" were paid, with or without a currency, and nobody counts taxis. */
-export const alwaysPaid: RegExp = words(
-  `taxi, cab, uber, petrol, fuel, diesel, groceries, parking, toll, haircut, rent, taxis, benzin, sprit, tanken, miete, parken, maut, friseur, einkauf, einkäufe,
-  compra, compras, spesa, gasolina, alquiler, aparcamiento, peaje, peluquería, essence, loyer, péage, coiffeur, benzina, affitto, parcheggio, pedaggio, parrucchiere, aluguel, estacionamento`,
-  '打车|油费|房租',
-)
 
 /** The key of the measure that a word or a key stands for; "budget" for money. */
 export function metricNamed(name: string): string {
@@ -189,13 +175,15 @@ export function readingsIn(text: string): Reading[] {
     const nearest = (fitting: readonly Place[]) => fitting.toSorted((one, other) => gap(one) - gap(other))[0]?.metric
     const ofMoney = nearest(places.filter(({ metric }) => moneyMeasures.includes(metric)))
     if (of === 'money') {
+      if (ofMoney === 'income' && isPaidOut(text, amount)) return [{ metric: 'budget', amount }]
       const isIncome = (!ofMoney || ofMoney === 'budget') && isReceived(text, amount)
       const isOwed = !isIncome && !ofMoney && owed.test(withinCommas(text, amount))
       return [{ metric: isIncome ? 'income' : isOwed ? '' : (ofMoney ?? 'budget'), amount }]
     }
     if (of === 'steps') return [{ metric: 'steps', amount }]
     if (ofMoney && !amount.unit && of === 'count' && countsThings(text, amount)) return []
-    if (ofMoney === 'budget' && !amount.unit) return [{ metric: 'budget', amount }]
+    if (!amount.unit && (ofMoney === 'budget' || (ofMoney === 'income' && isPaidOut(text, amount))))
+      return [{ metric: 'budget', amount }]
     // "Tips 34", and not "34 tips"
     if (of === 'count' && !amount.unit && places.length === 0 && isOfEarnings(text, amount))
       return [{ metric: 'income', amount }]
@@ -246,7 +234,9 @@ export function partAbout(
   text: string,
   { start, end }: Pick<Amount, 'start' | 'end'>,
 ): { part: string; start: number } {
-  const all = amountsIn(text, true)
+  // The 3 in "room 3 paid 800" is a name.
+  const isNamed = ({ end: to }: Amount) => /^\s(?:has |have |just )?paid(?!\p{L})/iu.test(text.slice(to))
+  const all = amountsIn(text, true).filter((one) => one.start === start || !isNamed(one))
   const before = all.findLast((one) => one.end <= start)?.end ?? 0
   const next = all.find((one) => one.start >= end)?.start ?? text.length
   const border = /[,;.!?]\s|\s(?:and|und|y|et|e|but|aber|pero|mais|ma|mas)\s/iu
@@ -271,72 +261,10 @@ interface Place {
   end: number
 }
 
-/** Whether an amount of money came in. "Coffee 3 euros, and I sold the bike for 80" tells it of the 80 alone. */
-export function isReceived(text: string, { start, end }: Pick<Amount, 'start' | 'end'>): boolean {
-  const border = /[,;!?]\s|\.\s|\s(?:and|und|y|et|e)\s/g
-  const before = text.slice(0, start).split(border).at(-1)!
-  const behind = text.slice(end).split(border)[0]!
-  const clause = before + text.slice(start, end) + behind
-  if (paysBack.test(clause)) return true
-  if (spending.test(clause) || ofUser.test(clause)) return false
-  const isTaken = tookIn.test(before) && !/^\s*(?:out|off|from|with|to)(?!\p{L})/iu.test(behind)
-  return receipts.test(clause) || isTaken || isEarned(clause)
-}
-
-/** "Tips tonight 34", and neither "pocket money for the kids" nor "the wages for Ann" */
-const isEarned = (clause: string) => eitherWay.test(clause) && (!givesAway.test(clause) || namesMonth(clause))
-
 function isOfEarnings(text: string, amount: Amount): boolean {
   const { part, start } = partAbout(text, amount)
   return isEarned(part) && !eitherWay.test(part.slice(start + amount.end - amount.start))
 }
-
-/** Money that comes in. Of anything else, "received 3 parcels" tells no income. */
-const receipts = words(
-  `received, refund, refunded, reimbursed, tip from, tips from, money from, gave me, gave us, gives me, paid back to me, wages from, inherited, came in,
-  in the till, tipped me, tipped us, erhalten, bekommen, zurückbekommen, rückerstattung, erstattet, verkauft, geld von, gab mir, gibt mir, mir gegeben, uns gegeben, gewonnen, geerbt,
-  in der kasse, recibí, recibido, recibidos, recibida, recibidas, me devolvió, me devolvieron, me han devuelto, reembolso, vendí, vendido, vendimos,
-  dinero de, me dio, me dieron, me ha dado, me han dado, en la caja, reçu, reçus, reçue, reçues, remboursé, remboursés, remboursement, vendu, m'a donné,
-  m'ont donné, m'a rendu, m'ont rendu, en caisse, ricevuto, ricevuti, ricevuta, ricevute, rimborso, rimborsato, rimborsati, mi ha restituito, mi ha ridato,
-  mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, recebidos, recebida, recebidas, reembolso, vendi, me deu, me deram,
-  me devolveu, dinheiro de, dinheiro da, dinheiro do, payment from, revenue, einnahme, zahlungseingang, zahlung von, eingegangen, ingreso, he cobrado, en caja,
-  cobrado de, cobrados, encaissé, encaissés, pagamento da, entrata da, verkocht, ontvangen, sprzedane, sprzedany, sprzedana, sprzedałam, sprzedałem, sprzedalam, sprzedalem, sprzedaż, otrzymałam, otrzymałem,
-  dostałam, dostałem, sålt, sålde, såld, fått av`,
-  '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|got\\s[^,;.!?]*\\stips?|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|(?<!\\p{L})(?:fick|fikk|sålde|solgte)(?=\\s(?:(?:tillbaka|tilbake)\\s(?:\\p{L}+\\s)?)?(?:\\p{L}+\\s)?\\d)|(?<!\\p{L})(?:anzahlung|kaution|überweisung|geld|miete|honorar)\\s[^,;.!?]*ist\\s(?:da|gekommen|eingegangen)(?!\\p{L})|收到|收(?=\\s*[¥￥]?\\d|款)|退款|卖了|返金|売った|売れた|入金|받았|받음|팔았|들어옴|입금',
-)
-/** "Lent Sam 20", "Sam owes me 20": it comes back, and is neither spent nor earned. */
-const owed = words(
-  `lent, loaned, borrowed, owe, owes, owed, verliehen, geliehen, ausgeliehen, leihe, lieh, schulde, schuldet, schulden, presté, prestado, me debe, me deben, le debo,
-  prêté, emprunté, me doit, me doivent, je dois, prestato, prestati, mi deve, mi devono, gli devo, le devo, emprestei, emprestado, emprestou, me deve, me devem`,
-  '借给|借了|欠我|欠他|欠她',
-)
-/** "Ben paid back 12", and not "I paid Ben back" */
-const paysBack =
-  /(?<!\p{L})(?!(?:i|we|and|then|just|also|eu|e|já|yo|y|je|et|io) )\p{L}+ (?:has |have |just )?(?:paid back|pagou de volta|devolveu|devolvió|ha restituito|ha ridato|a rendu|hat [^,;]{0,40}zurückgezahlt)(?!\p{L})/iu
-/** "Plus 5 tip from me" */
-const ofUser = words(
-  'from me, from us, von mir, von uns, de mi parte, de ma part, da parte mia, da parte nostra',
-  '我给的',
-)
-/** "The café took 418", "le café a fait 362" */
-const tookIn =
-  /(?<!\p{L}|it |ça |ca |m')(?:took|made|brought in|took in|found|finde|fand|a trouvé|j'ai trouvé|encontré|trovato|achei|a fait|ont fait|ha fatto|hizo|ha hecho|fez)(?:\s(?:in|about|over|nearly|almost|around|only|environ|quasi|casi|quase))?[\s€$£]*$/iu
-/** Who keeps it gets it, unless it is said whom it goes to. */
-const eitherWay = words(
-  `wages, tips, pocket money, allowance, birthday money, christmas money, trinkgelder, taschengeld, lohn, propinas, paga semanal, pourboires, argent de poche,
-  mance, paghetta, gorjetas, mesada, fooi, fooien, dricks, napiwek, napiwki, napiwków, my bonus, christmas bonus, weihnachtsgeld,
-  urlaubsgeld, paga extra, aguinaldo, vakantiegeld, premia, premię, premii, bahşiş, kazanç, kazandım, maaş, maaşım`,
-  '零花钱|小费|お小遣い',
-)
-const givesAway = words(
-  'for, to, gave, give, given, left, für, an, gegeben, gebe, para, dado, dada, pour, aux, donné, per, ai, dato, data, dejé, dejado, laissé, lasciato, deixei, deixado, dagelassen',
-  '给',
-)
-/** "30 Trinkgeld" alone. In English it's "tips" that are kept, or the "40 tip" that came with other money. */
-export const isTipKept = (part: string, isWithOther: boolean): boolean =>
-  (isWithOther ? anyTip : tip).test(part) && !givesAway.test(part) && !spending.test(part)
-const tips = 'trinkgeld, propina, pourboire, mancia, gorjeta'
-const [tip, anyTip] = [anyOf(tips, 'i'), anyOf(`${tips}, tip`, 'i')]
 
 function placesOf(text: string): Place[] {
   const all = [...LIFE98_METRICS, ['budget', { words: spending }] as const]
