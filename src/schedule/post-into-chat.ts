@@ -3,6 +3,7 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { readyToSay } from '#core/says'
 import { escapeText, html } from '#kit/markup'
 import { holdsOthers } from '#memory/records-for-question'
 import { createOptions104, type ReplyOption } from '#render/reply-options'
@@ -11,6 +12,7 @@ import type { DeliveryFormat } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 import { postedContains102 } from '#schedule/is-posted'
 import { reminderTold } from '#schedule/reminders-here'
+import { scheduleSays } from '#schedule/says'
 
 /** What comes into a chat by itself: a reminder, a result, a question about a goal. */
 export interface Delivery {
@@ -27,15 +29,18 @@ export interface Delivery {
   asked?: string
 }
 
-const usualOptions = ['Yes, done', 'Not yet', 'Drop it'].map((text) => ({ label: text, text }))
+type Says = ReturnType<typeof scheduleSays>
+const usualOptions = (says: Says) =>
+  [says('usual.done'), says('usual.notYet'), says('usual.drop')].map((text) => ({ label: text, text }))
 
 /**
  * Null when it could not be posted, so that it stays due. What can't have its form comes as plain text. With an id of its
  * own, a message that two devices post into the same chat stands there once.
  */
-export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: string): Promise<Message | null> {
-  if (!chat) return Promise.resolve(null)
-  const { content, fields } = formed(delivery)
+export async function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: string): Promise<Message | null> {
+  if (!chat) return null
+  if (delivery.format && delivery.format !== 'text') await readyToSay(chat)
+  const { content, fields } = formed(delivery, scheduleSays(chat))
   if (delivery.quotes) chat.othersRead = true
   const about: Partial<Message> = {
     ...fields,
@@ -71,37 +76,42 @@ export function postedDelivery149(chat: Chat | null, body: string): boolean {
   return last.letter104?.body === body || Boolean(last.widget104?.html?.includes(escapeText(body)))
 }
 
-function formed(delivery: Delivery): { content: string; fields?: Partial<Message> } {
+function formed(delivery: Delivery, says: Says): { content: string; fields?: Partial<Message> } {
   const { body, format } = delivery
   const title = delivery.title || cut(body, 80)
   if (format === 'letter') return { content: title, fields: { letter104: { title, body, signoff: '' } } }
   if (format === 'options') {
     const { options = [] } = delivery
-    const { options104 } = createOptions104(options.length >= 2 ? options : usualOptions)
+    const { options104 } = createOptions104(options.length >= 2 ? options : usualOptions(says))
     return { content: body, fields: { ...(options104 && { options104 }) } }
   }
   if (format === 'widget') {
-    const { widget } = createWidget104({ kind: 'html', title, fallback: title, html: card(body, !delivery.link) })
+    const { widget } = createWidget104({
+      kind: 'html',
+      title,
+      fallback: title,
+      html: card(body, delivery.link ? '' : says('done')),
+    })
     // A widget opens nothing outside of itself, so the page stands above it.
     const { link } = delivery
     if (widget)
-      return { content: link ? `${title}\n\n[Open the page](<${link}>)` : title, fields: { widget104: widget } }
+      return { content: link ? `${title}\n\n[${says('openPage')}](<${link}>)` : title, fields: { widget104: widget } }
   }
   return { content: body }
 }
 
 /** What leads to a page is no task to be ticked off. */
-function card(body: string, isTask: boolean): string {
+function card(body: string, done: string): string {
   const words = html`<p style="white-space: pre-line">${body}</p>`
-  return isTask ? `${words}${html`<button type="button">Done</button>`}${tick}` : String(words)
+  return done ? `${words}${html`<button type="button">${done}</button>`}${tick}` : String(words)
 }
 
 /** The message keeps what was pressed, and tells the widget when it's shown again. */
 const tick = `<script>
   var button = document.querySelector('button')
   window.__onWidgetState104 = function (state) {
+    if (state.done && !button.disabled) button.textContent += ' ✓'
     button.disabled = Boolean(state.done)
-    if (state.done) button.textContent = 'Done ✓'
   }
   button.onclick = function () {
     ovrinWidget.setState({ done: true })

@@ -1,9 +1,11 @@
 import { closeSidebar } from '#chats/chat'
 import { namedProjects, openProject, spaceName } from '#chats/lists/projects'
 import { type MenuEntry, openPointerMenu, type Pressed } from '#chats/pointer-menu'
+import { chatsSays } from '#chats/says'
 import { writeInComposer } from '#chats/writing/composer'
 import { late } from '#core/late'
-import { state } from '#core/state'
+import { readyToSay } from '#core/says'
+import { openChat, state } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { importChat } from '#shell/import-chat'
 import { startNewChat } from '#shell/new-chat'
@@ -52,9 +54,10 @@ function openSpaceProject175(id: string): void {
 }
 
 /** The user says what it is about, and the message makes it. */
-function createSpace(): void {
+async function createSpace(): Promise<void> {
   late.closeSettings76?.()
   startNewChat()
-  writeInComposer('I want to make a space about ', 'typed')
+  await readyToSay(openChat())
+  writeInComposer(chatsSays(openChat())('space.begin'), 'typed')
   notify20('action', 'Describe your space — nothing is sent until you send it.')
 }

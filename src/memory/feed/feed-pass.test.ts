@@ -79,6 +79,16 @@ test('“Yes, done” below the question about a promise is said of that promise
   })
 })
 
+test('a suggestion comes in the language of its chat, with its buttons', async () => {
+  goal('Fahrrad kaufen')
+  await runProactivePassOnce104()
+  chat.messages.push({ role: 'user', ts: start, content: 'Wie wird das Wetter morgen in der Stadt?' })
+  expect(await deliverQueueItem104(shownDrafts(state.feed104)[0]!, 'options')).toBe('')
+  const { content, options104 } = chat.messages.at(-1)!
+  expect(content).toMatch(/^Zwei Wochen nichts Neues bei „Fahrrad kaufen“\n\nZu diesem Ziel gab es/)
+  expect(options104?.options.map(({ text }) => text)).toEqual(['Ja, erledigt', 'Noch nicht', 'Lösch es'])
+})
+
 test('notes come once a day to those who have asked for some, and nothing once the Feed is off', async () => {
   goal('Learn Swahili')
   await runProactivePassOnce104()

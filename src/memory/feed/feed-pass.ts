@@ -17,6 +17,7 @@ import {
   runScaffoldPass104,
   type ScaffoldContext,
   skipQueue104,
+  suggestionFor,
 } from '#memory/feed/suggestions'
 import { longest, timeframeEnded104 } from '#memory/goals/goals'
 import { dayFor } from '#memory/log/days'
@@ -107,7 +108,11 @@ export async function deliverQueueItem104(draft: FeedDraft, format: DeliveryForm
     return 'That note is out of date now — skipped.'
   }
   const chat = openChat() ?? state.chats[createChat()] ?? null
-  const { title, body } = draft
+  await readyToSay(chat)
+  const [title, body] = [draft.title, draft.body].map((told) => (chat ? suggestionFor(chat, told) : told)) as [
+    string,
+    string,
+  ]
   const text = format === 'text' || format === 'options' ? `${title}\n\n${body}` : body
   const message = await late.postDelivery149?.(chat, { title, body: text, format })
   if (!message) return 'That note could not be sent just now.'

@@ -1,7 +1,8 @@
-import type { Feed, FeedDraft, Goal, TrackedItem } from '#core/records'
+import type { Chat, Feed, FeedDraft, Goal, TrackedItem } from '#core/records'
 import { longest } from '#memory/feed/feed'
 import { isOpen, lastEntryAt104 } from '#memory/lists/to-dos'
 import { daysAfter, todayKey104, validDay } from '#memory/log/days'
+import { type MemorySays, memorySays } from '#memory/says'
 import { timedId } from '#rules/ids'
 import { titlesMatch104 } from '#rules/language/titles'
 import { type DeliveryFormat, type DeliveryReason, emptyDraft } from '#rules/records/life-records'
@@ -12,6 +13,14 @@ import { DAY_MS } from '#rules/time/calendar'
  * Suggestions that come from the user's records alone: their titles, dates and counts. No message is read for them, and
  * no model is asked.
  */
+
+/** They are kept in English, as the screen is. A chat is told them in its own language. */
+const says = memorySays('')
+type Sentence = Extract<Parameters<MemorySays>[0], `suggestion.${string}`>
+
+export function suggestionFor(chat: Chat, text: string): string {
+  return memorySays(chat).retell('suggestion', text)
+}
 
 const mostPending = 50
 const keptDays = 30
@@ -60,24 +69,24 @@ const item =
   (
     type: TrackedItem['type'],
     fits: (item: TrackedItem, now: number) => boolean,
-    title: (quoted: string) => string,
-    body: string,
+    title: Sentence,
+    body: Sentence,
   ): Check =>
   ({ tracked, nowMs }) => {
     const found = tracked.find((one) => one.type === type && isOpen(one) && fits(one, nowMs))
-    return found && { title: title(`"${quoted(found.title)}"`), body, subjectKey: found.id }
+    return found && { title: says(title, { title: quoted(found.title) }), body: says(body), subjectKey: found.id }
   }
 
 const fortnight = 14
 
 const quietGoal =
-  (kind: string, fits: (goal: Goal) => boolean): Check =>
+  (body: Sentence, fits: (goal: Goal) => boolean): Check =>
   ({ goals, nowMs }) => {
     const found = goals.find((goal) => isAlive(goal) && fits(goal) && quietDays(goal, nowMs) >= fortnight)
     return (
       found && {
-        title: `No progress on "${quoted(found.title)}" in two weeks`,
-        body: `This ${kind}goal has had no progress note in two weeks. A small step today, or a later start?`,
+        title: says('suggestion.quietGoal', { title: quoted(found.title) }),
+        body: says(body),
         subjectKey: found.id,
       }
     )
@@ -95,8 +104,8 @@ const healthLog: Check = ({ lifeLog, nowMs }) => {
   const latest = Math.max(...entries.map(({ at }) => at))
   if (entries.length === 0 || nowMs - latest < 7 * DAY_MS) return null
   return {
-    title: 'A health note from last week',
-    body: 'You logged a health note over a week ago and nothing followed it. Anything to add, or is it settled?',
+    title: says('suggestion.healthNote'),
+    body: says('suggestion.healthNoteBody'),
     subjectKey: 'health-log',
   }
 }
@@ -109,8 +118,8 @@ const spending: Check = ({ lifeLog, nowMs }) => {
   const before = spent(7, 14)
   if (before <= 0 || spent(Number.NEGATIVE_INFINITY, 7) <= before) return null
   return {
-    title: 'Spending is up this week',
-    body: 'Your logged spending this week is higher than last week. Anything to trim, or is it a one-off?',
+    title: says('suggestion.spending'),
+    body: says('suggestion.spendingBody'),
     subjectKey: 'money-week',
   }
 }
@@ -120,8 +129,8 @@ const sameThing: Check = ({ goals, tracked }) => {
     const twin = tracked.find((one) => isOpen(one) && titlesMatch104(goal.title, one.title))
     if (twin) {
       return {
-        title: `"${quoted(goal.title)}" and "${quoted(twin.title)}" look like the same thing`,
-        body: 'A goal and a tracked item share the same words. They may be one commitment written twice — combine them, or keep both?',
+        title: says('suggestion.twice', { title: quoted(goal.title), other: quoted(twin.title) }),
+        body: says('suggestion.twiceBody'),
         subjectKey: `${goal.id}+${twin.id}`,
       }
     }
@@ -132,11 +141,14 @@ const sameThing: Check = ({ goals, tracked }) => {
 const weekAhead: Check = ({ tracked, nowMs }) => {
   const due = tracked.filter((one) => isOpen(one) && isDueWithin(one, 7, nowMs))
   if (due.length < 3) return null
-  const names = due.slice(0, 3).map(({ title }) => title)
-  const more = due.length > 3 ? `; and ${due.length - 3} more` : ''
+  const names = due
+    .slice(0, 3)
+    .map(({ title }) => title)
+    .join('; ')
+  const more = due.length - 3
   return {
-    title: `${due.length} things due this week`,
-    body: `This week holds: ${names.join('; ')}${more}. Want to line them up in order?`,
+    title: says('suggestion.week', { count: due.length }),
+    body: says(more > 0 ? 'suggestion.weekBodyMore' : 'suggestion.weekBody', { names, more }),
     subjectKey: `week-${todayKey104(nowMs)}`,
   }
 }
@@ -145,8 +157,8 @@ const promise: Check = ({ mirror, nowMs }) => {
   const found = mirror.find(({ kind, done, nextTs }) => kind === 'commitment' && !done && nextTs && nextTs < nowMs)
   return (
     found && {
-      title: `You said you would: "${quoted(cut(found.text ?? '', 80))}"`,
-      body: 'This commitment came due and is still open. Done, or does it need more time?',
+      title: says('suggestion.promise', { title: quoted(cut(found.text ?? '', 80)) }),
+      body: says('suggestion.promiseBody'),
       subjectKey: found.localId || found.workerId || 'commitment',
     }
   )
@@ -160,69 +172,37 @@ const scaffolds: Record<string, { name: string; checks: Check[] }> = {
       item(
         'reminder',
         (one, now) => isPastDue(one, now) && quietDays(one, now) >= 7,
-        (title) => `Follow up on ${title}`,
-        'This reminder went past its date a week ago with no update. Worth a quick check-in, or should it wait?',
+        'suggestion.followUp',
+        'suggestion.followUpBody',
       ),
     ],
   },
-  health: { name: 'Health', checks: [healthLog, quietGoal('health ', health)] },
+  health: { name: 'Health', checks: [healthLog, quietGoal('suggestion.quietHealthBody', health)] },
   loved_ones: {
     name: 'Days that are coming up',
-    checks: [
-      item(
-        'reminder',
-        (one, now) => isDueWithin(one, 3, now),
-        (title) => `${title} is coming up`,
-        'This is due in the next three days. Is there someone to check in with before then?',
-      ),
-    ],
+    checks: [item('reminder', (one, now) => isDueWithin(one, 3, now), 'suggestion.soon', 'suggestion.soonBody')],
   },
   mix_ups: { name: 'Things that are there twice', checks: [sameThing] },
-  money: { name: 'Money', checks: [spending, quietGoal('money ', money)] },
+  money: { name: 'Money', checks: [spending, quietGoal('suggestion.quietMoneyBody', money)] },
   places: {
     name: 'Reservations of the week',
-    checks: [
-      item(
-        'reservation',
-        (one, now) => isDueWithin(one, 7, now),
-        (title) => `${title} is in the next week`,
-        'A reservation is coming up. Anything to prepare before you go?',
-      ),
-    ],
+    checks: [item('reservation', (one, now) => isDueWithin(one, 7, now), 'suggestion.booked', 'suggestion.bookedBody')],
   },
-  projects: { name: 'Goals without progress', checks: [quietGoal('', ({ parentId }) => !parentId)] },
+  projects: {
+    name: 'Goals without progress',
+    checks: [quietGoal('suggestion.quietGoalBody', ({ parentId }) => !parentId)],
+  },
   shopping: {
     name: 'Deliveries without news',
-    checks: [
-      item(
-        'delivery',
-        (one, now) => quietDays(one, now) >= 7,
-        (title) => `Still waiting on ${title}?`,
-        'This delivery has had no update in a week. Has it arrived, or is it still on its way?',
-      ),
-    ],
+    checks: [item('delivery', (one, now) => quietDays(one, now) >= 7, 'suggestion.waiting', 'suggestion.waitingBody')],
   },
   tracking: {
     name: 'Late deliveries',
-    checks: [
-      item(
-        'delivery',
-        isPastDue,
-        (title) => `${title} went past its date`,
-        'This delivery is past the date you expected it. Did it arrive?',
-      ),
-    ],
+    checks: [item('delivery', isPastDue, 'suggestion.late', 'suggestion.lateBody')],
   },
   trip: {
     name: 'Trips',
-    checks: [
-      item(
-        'reservation',
-        (one, now) => isDueWithin(one, 14, now),
-        (title) => `A trip is coming up: ${title}`,
-        'This reservation is within two weeks. A quick list of what to pack or sort out first?',
-      ),
-    ],
+    checks: [item('reservation', (one, now) => isDueWithin(one, 14, now), 'suggestion.trip', 'suggestion.tripBody')],
   },
   week_ahead: { name: 'The week ahead', checks: [weekAhead] },
   work_follow_through: { name: 'What you said you would do', checks: [promise] },

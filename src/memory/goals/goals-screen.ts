@@ -3,6 +3,7 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Goal } from '#core/records'
+import { readyToSay } from '#core/says'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { whenOf } from '#core/when'
@@ -14,6 +15,7 @@ import { notify20 } from '#kit/notices'
 import { actionRow, rowWithButton, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/change-with-undo'
 import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goals/goal-letters'
+import { shapingMessage } from '#memory/goals/goal-shaping'
 import {
   attachFile104,
   createGoal104,
@@ -48,7 +50,7 @@ import {
   takeName,
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
-import { GOAL_CATS173, goalShaping } from '#rules/records/goal-kinds'
+import { GOAL_CATS173 } from '#rules/records/goal-kinds'
 import { inQuotes, shorten } from '#rules/text'
 
 const goals = ['goals104'] as const
@@ -244,12 +246,14 @@ export const presses = {
   more: showMore,
   addGoal: addFrom,
   addSubgoal: addFrom,
-  async shapeGoal(kind: string) {
-    const { title, message } = goalShaping(kind)
+  async shapeGoal(id: string) {
+    const { key, label } = GOAL_CATS173.find((kind) => kind.key === id)!
+    const title = `Create ${key === 'something-else' ? 'a goal' : `a ${label.toLowerCase()} goal`}`
     const about =
       "First, we'll refine the goal together in chat. I'll ask a few questions to clarify exactly what you're after. Once it's set, I'll track your progress here."
     if (!(await confirmDlg132(title, about, "Let's do it", 'primary'))) return
-    takeToChat(message)
+    await readyToSay(openChat())
+    takeToChat(shapingMessage(key, openChat()))
   },
   openGoal(id: string) {
     open = open === id ? null : id

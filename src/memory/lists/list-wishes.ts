@@ -57,7 +57,8 @@ export const list: Wish = {
       return { ...found, way: 'add', ...(whole && { what: whole }), ...(former && { former }) }
     }
     if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
-    return /^(?:remove|delete)/i.test(way) ? { ...found, way: 'remove' } : found
+    // “Done | milk”: what is got goes from the list.
+    return /^(?:remove|delete|done|tick|check|bought|got)/i.test(way) ? { ...found, way: 'remove' } : found
   },
   asSaid(found, message, all) {
     const { way, what = '' } = found

@@ -346,6 +346,17 @@ test.each([
   ['收房租3000', true],
   ['交房租3000', false],
   ['发红包200', false],
+  ['myin kolmet sukat 45', true],
+  ['lankaa meni 18', false],
+  ['megjött az ösztöndíj 48000', true],
+  ['kifizettem a lakbért 95000', false],
+  ['seful mi-a virat 1800', true],
+  ['am platit chiria 1800', false],
+  ['прийшов аванс за весілля 4000', true],
+  ['заплатила за студію 900', false],
+  ['rohan ki fees aa gayi 3000', true],
+  ['priya ne apna half de diya 6000', true],
+  ['landlord ko 12000 rent bhej diya', false],
 ])('of “%s”, called spent by a model, money came in: %s', (message, isIncome) => {
   const value = amountsIn(message, true).at(-1)!.value
   const [{ kind, metric } = {}, ...others] = logAsWritten(`spent ${value}`, message)!.entries

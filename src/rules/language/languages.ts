@@ -157,7 +157,7 @@ const foreign = {
     otvor nájdi pridaj napíš pripomeň som si sú má mám môj moje od po vo za dva dve tu stránku všetko pre dvoch
     pondelok utorok streda stredu štvrtok piatok sobota sobotu nedeľa nedeľu`,
   ro: `e și si în in la de pe cu o un a al cum ce cât când cand unde cine este sunt să mă mi îmi imi te ta mea meu mâine maine azi
-    pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două
+    am ai a au fost fac face luat dat să sa lasă lasa gata azi seara dimineața dimineata cât cat la pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două
     luni marți miercuri joi vineri sâmbătă duminică`,
   ca: `el la els les un una i a al als del dels de que què quin quina quins quines quan quant quanta qui és es són fa et meu meva demà avui amb
     per però gràcies això aquest aquesta tot temps obre afegeix escriu recorda llista cerca dos vull troba barat saps fer ensenya tasques tanca demana va ahir
@@ -174,7 +174,7 @@ const foreign = {
     måndag tisdag onsdag torsdag fredag lördag söndag
     januari februari mars april maj juni juli augusti september oktober november december`,
   da: `og det at i en et jeg som på er af for med mig min ikke til dag morgen du har hvad hvor hvordan hvornår hvem koster åbn tak alt om den de kan vil
-    hvorfor hvilken så fra eller skal vejret gå ind find bestil skriv tilføj mælk husk klokken fortæl igår går
+    fik købte købt har jeg hun han ham skriv lav give givet fået tjent kostede mind ringet gange uge aften kroner hvorfor hvilken så fra eller skal vejret gå ind find bestil skriv tilføj mælk husk klokken fortæl igår går
     mandag tirsdag onsdag torsdag fredag lørdag søndag
     januar februar marts april maj juni juli august september oktober november december`,
   no: `og det at i en et jeg som på er av for med meg min ikke til dag morgen du har hva hvor hvordan når hvem koster åpne takk alt om den de kan vil
@@ -182,11 +182,11 @@ const foreign = {
     mandag tirsdag onsdag torsdag fredag lørdag søndag
     januar februar mars april mai juni juli august september oktober november desember`,
   fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu
-    että kun niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
+    kun tai otin otettu ostettu myin sain meni vielä enää jo älä haluaa laita joo että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
     soittaa äidille maitoa sää sivun sivulta sivulla paljon maksaa lippu kaksi kahdelle
     maanantaina tiistaina keskiviikkona torstaina perjantaina lauantaina sunnuntaina`,
   hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg
-    miért ilyen van vannak két három el fel ki vagy és hány órakor tegnap még csak kérlek mondd írd írj foglalj emlékeztess add menj
+    szólj legyen inkább kész hagyd itthon vettem eladtam perc múlva miért ilyen van vannak két három el fel ki vagy és hány órakor tegnap még csak kérlek mondd írd írj foglalj emlékeztess add menj
     hívjam anyát tejet listához idő lesz oldalt oldalon jegy
     hétfőn kedden szerdán csütörtökön pénteken szombaton vasárnap`,
   et: `ja ei ka kui mis kas ma sa mu mul mulle mind minu homme täna eile kell kella palun aitäh tänan meelde tuleta tuletage

@@ -116,6 +116,8 @@ const everydayMoney: readonly (readonly [code: string, names: string])[] = [
   ['INR', 'rs'],
   ['PLN', 'złote'],
   ['CZK', 'koruna, koruny, korun'],
+  ['HUF', 'ft, forint, forintot, forintért'],
+  ['RON', 'lei, leu'],
   ['SEK', 'krona, kronor'],
   ['RUB', '₽, руб, рубль, рубля, рублей'],
   ['UAH', '₴, грн, гривен, гривень'],
@@ -124,8 +126,8 @@ const everydayMoney: readonly (readonly [code: string, names: string])[] = [
   ['', 'kr, krone, kroner, franc, francs, franchi'],
 ]
 const moneyNames = sorted([...money, ...everydayMoney].flatMap(([code, names]) => namesOf(names, code)))
-/** "9100 pas" are steps and "5 pas chers" aren't; nobody bakes with 900 TL of sugar. */
-const fewest: Readonly<Record<string, number>> = { pas: 100, tl: 20 }
+/** "9100 pas" are steps and "5 pas chers" aren't; nobody bakes with 900 TL of sugar, nor is 100 ft tall. */
+const fewest: Readonly<Record<string, number>> = { pas: 100, tl: 20, ft: 100 }
 
 export const numberWords: ReadonlyMap<string, number> = new Map(
   Object.entries({

@@ -127,7 +127,45 @@ export const tongues: Readonly<Record<string, Tongue>> = {
       'husleje(?:n)?|leie(?:n|a)?|løn(?:nen|nen)?|lønn(?:a|en)?|depositum(?:met)?|penge(?:ne)?|pengene|pension(?:en)?|pensjon(?:en)?|su(?:en)?',
     came: '(?:er )?gået ind|(?:er |har )?komm?et(?: inn| ind)?|kom(?: inn| ind)?|på kontoen',
     payer: 'lejer(?:en)?|leietaker(?:en)?|kunde(?:n|r|rne)?|elev(?:en)?|chefen|sjefen',
-    paid: '(?:har )?betalte?',
+    paid: '(?:har )?(?:betalte?|overfør(?:t|te)|mobilepay(?:et|ede)|vippse?t)',
+  },
+  fi: {
+    got: 'my(?:in|imme|yty)|sain (?=\\d)|sain (?:[^,;.!?]{1,30} )?(?:takaisin|\\p{L}+lt[aä])|sain (?:\\p{L}+ )?palkan',
+    money: 'palkka|vuokra|eläke|vakuus|takuu|etumaksu|rahat?|tuki|opintotuki|tippi[äa]?|juomarahat?',
+    came: 'tuli|tulivat|saapui|on tilillä|maksettiin|sain',
+    payer: 'vuokralai(?:nen|set)|asiakas|asiakkaat|oppilas|pomo|ostaja',
+    paid: '(?:on )?(?:maksoi|maksanut|siirsi|siirtänyt)',
+  },
+  hu: {
+    got: 'elad(?:tam|tuk)|kaptam|visszakaptam|kerestem',
+    money:
+      '(?:az? )?(?:ösztöndíj|fizetés(?:em)?|bér|lakbér|albérlet|nyugdíj|előleg|kaució|foglaló|utalás|pénz|borravaló)',
+    came: 'megjött|megérkezett|beérkezett|bejött|itt van|a számlán',
+    payer: '(?:al)?bérlő(?:m|k)?|ügyfél|vevő|tanítvány(?:om)?|diák|főnök(?:öm)?|vendég(?:ek)?',
+    paid: '(?:ki|be|meg)?fizet(?:ett|te|tek)|(?:át)?utal(?:t|ta|tak)',
+  },
+  ro: {
+    got: 'am (?:primit|încasat|incasat|vândut|vandut|câștigat|castigat)|(?:mi-a|mi-au) (?:dat|virat|plătit|platit|trimis|returnat)|din livrări|din livrari',
+    money:
+      'salariul?|chiri[ae]|pensi[ae]|avansul?|garanți[ae]|garantia|banii|bursa|alocați[ae]|alocatia|bacșiș(?:ul)?|bacsis(?:ul)?|bonusul?',
+    came: 'a (?:intrat|venit|ajuns|sosit)|au (?:intrat|venit|ajuns)|(?:e|este|sunt) în cont|in cont',
+    payer: 'chiriaș(?:ul|a|ii)?|chiriasul?|client(?:ul|a|ii)?|elev(?:ul|a)?|șeful|seful|cumpărătorul',
+    paid: '(?:a|au|mi-a|mi-au) (?:plătit|platit|virat|dat|transferat|trimis)',
+  },
+  uk: {
+    got: 'прода(?:в|ла|ли)|отрима(?:в|ла|ли)(?= (?:за|від|\\d))|(?:мені|нам) (?:\\p{L}+ )?(?:переказа(?:в|ла|ли)|скину(?:в|ла|ли)|поверну(?:в|ла|ли)|заплати(?:в|ла|ли)|да(?:в|ла|ли))|зароби(?:в|ла|ли)',
+    money:
+      'зарплат[аиу]|оренд[аиу]|аванс|переказ|гроші|пенсі[яїю]|застав[аиу]|передоплат[аиу]|стипенді[яїю]|премі[яїю]|чайові',
+    came: 'прийш(?:ов|ла|ло|ли)|надійш(?:ов|ла|ло|ли)|отрима(?:в|ла|ли)|на карт(?:ці|ку)',
+    payer: 'орендар(?:ка|і)?|квартирант(?:ка|и)?|клієнт(?:ка|и)?|учень|учениця|учні|покупець|замовни(?:к|ця)|начальник',
+    paid: '(?:заплати|скину|переказа|відда|оплати)(?:в|ла|ли)',
+  },
+  hi: {
+    got: '(?:ne|se) (?:[^,;.!?]{1,30} )?(?:de diy[ae]|bhej diy[ae]|diy[ae]|mil[ae]|mil gay[ei])|mil gay[aei]|bech (?:diy[aei]|di)|bik gay[aei]|wapas (?:aa gay[aei]|kiy[ae]|mil[aei])|kamay[ae]',
+    money: 'fees?|salary|rent|kiraya|paise|paisa|payment|advance|deposit|refund|pension|tankhwah|bonus|tips?',
+    came: '(?:aa|a) gay[aei]|aay[aei]|aagay[aei]|mil[aei]',
+    payer: 'student|client|customer|tenant|kirayedar|boss',
+    paid: 'ne (?:[^,;.!?]{1,30} )?diy[ae]',
   },
   cs: {
     got: 'prodal[aoi]?|dostal[ai]?|obdržel[ai]?|vrátil[ai]? mi|utržil[ai]?',
@@ -218,7 +256,7 @@ export const givesAway: RegExp = wordsFor(
   '给',
 )
 
-const tips = 'trinkgeld, propina, pourboire, mancia, gorjeta, spropitné'
+const tips = 'trinkgeld, propina, pourboire, mancia, gorjeta, spropitné, drikkepenge, bacșiș, bacsis, borravaló'
 
 export const tip: RegExp = anyOf(tips, 'i')
 

@@ -266,7 +266,17 @@ function tongueOf(language: string): Tongue {
     return [own.toLowerCase(), name] as const
   })
   const forms = [...near, ...named, ...months, [each[language]!, 'every'] as const, ...day]
-  return { forms: word(forms.map(([form]) => `(${form})`).join('|')), names: forms.map(([, name]) => name), relative }
+  return {
+    forms: word(forms.map(([form]) => `(${withoutMarksToo(form)})`).join('|')),
+    names: forms.map(([, name]) => name),
+    relative,
+  }
+}
+
+/** On a phone, "marți" is "marti". */
+function withoutMarksToo(form: string): string {
+  const bare = form.normalize('NFD').replace(/\p{M}/gu, '')
+  return bare === form ? form : `${form}|${bare}`
 }
 
 let tongues: readonly Tongue[] | undefined
@@ -282,7 +292,7 @@ export function* inEnglish(text: string): Generator<string> {
   if (whole && /\d|midnight/.test(whole)) yield whole
   if (!/\d/.test(plain)) return
   tongues ??= Object.keys(each).map(tongueOf)
-  const [count] = /^\D+(\d+)\D+$/.exec(plain)?.slice(1) ?? []
+  const [count] = /^\D*(\d+)\D+$/.exec(plain)?.slice(1) ?? []
   for (const { relative } of count ? tongues : []) {
     const unit = units.find((one) => relative.format(Number(count), one).toLowerCase() === plain)
     if (unit) yield `in ${count} ${unit}s`
