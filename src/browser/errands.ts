@@ -1,5 +1,6 @@
 import { addressSaid } from '#rules/asks/address-said'
 import { isForeign } from '#rules/language/languages'
+import { bindingOf } from '#rules/pages/binding-labels'
 import { numberWords } from '#rules/records/amounts'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
@@ -53,7 +54,30 @@ function givesContact(text: string): boolean {
     said(text).pieces.find((piece) => !is(piece, 'please')),
     'asks',
   )
-  return !isAsked && /(?<![\p{L}\d.-])(?:\+|0)\d[\d ()/-]{6,}\d(?!\d)|\S+@\S+\.\p{L}{2,}/u.test(text)
+  return !isAsked && contact.test(text)
+}
+const contact = /(?<![\p{L}\d.-])(?:\+|0)\d[\d ()/-]{6,}\d(?!\d)|\S+@\S+\.\p{L}{2,}/u
+
+/**
+ * “Book a cut for Ann Lee, 0770 900 321” is one order and nothing else, so nobody has to ask what is to be different afterwards. Its first word orders, and a
+ * second sign says so too: “order them by price” only sorts, and “fill in the form” may leave it unsent.
+ */
+export function isSingleOrder(text: string): boolean {
+  const own = text.replace(/\(?https?:\S+/g, ' ').trim()
+  const { pieces } = said(own)
+  const first = firstOf(pieces)
+  const comma = pieces.findIndex((piece) => is(piece, 'end'))
+  const isMore = (piece: Piece, at: number) =>
+    piece !== first &&
+    (is(piece, 'and', 'beyond', ...deeds, ...ofOthers) ||
+      (is(piece, 'asks') && !is(piece, 'tells')) ||
+      (comma >= 0 && at > comma && is(piece, 'some', 'more')))
+  const isOneSentence = /^[^?？!\n;:]+[.!]?$/u.test(own) && !/(?<!\d)\.\s/.test(own)
+  if (!first || !isOneSentence || has(signsIn, first.text) || pieces.some(isMore)) return false
+  // “Cancel my appointment”, “Delete the old list”
+  if (is(first, 'onsite') && is(first, 'take')) return behind(own, 'onsite') !== null
+  const isOrder = is(first, 'errand') && !is(first, 'press') && behind(own, 'errand') !== null
+  return isOrder && (bindingOf(first.text) === 'buy' || contact.test(own))
 }
 
 /** A file that comes with the message is for the site, and not to be read here. */

@@ -35,7 +35,7 @@ The actions:
 - {"action":"find","text":"..."}: looks for words on the page
 - {"action":"waitFor","text":"..."}: until these words are there
 - {"action":"note","text":"..."}: keeps words of this page in mind, copied exactly, for when you are on another one
-- {"action":"done","proofs":[{"goal":2,"quote":"..."}],"answer":"..."}: nothing is left to do. Alone, never behind other steps. Each open goal needs a quote: words copied exactly from the page text below. The answer tells the user what came of it in one to four sentences, in the user's language, from what you have read alone. Where a whole text of the page is wanted, such as a poem or a long reply, add its first and last words and it is shown in full: "from":"...","to":"..."
+- {"action":"done","proofs":[{"goal":2,"quote":"..."}],"answer":"..."}: nothing is left to do. Alone, never behind other steps. Each open goal needs a quote: words copied exactly from the page text below. The answer tells the user what came of it in one to four sentences, in the user's language, from what you have read alone: where a sentence of the page says it in that language, copy that. Where a whole text of the page is wanted, such as a poem or a long reply, add its first and last words and it is shown in full: "from":"...","to":"..."
 - {"action":"ask","why":"..."}: something that only the user knows is missing. Alone, with one question for all of it, in the user's language. Where the page leaves only a few answers, add them: "choices":["...","..."]
 - {"action":"stuck","why":"..."}: what is missing, in a short sentence for the user, in the user's language
 Never make up names, addresses, numbers or any other detail of the user: what wasn't said is missing, so ask. Never ask for a password, and never type one.

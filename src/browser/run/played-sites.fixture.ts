@@ -156,6 +156,8 @@ interface Given {
   plan(times: number, sent: string[]): PlannedStep | PlannedStep[] | null
   isDeed(prompt: string): boolean
   isLeft(sent: string): boolean
+  /** Of a long page the model says which lines tell. */
+  canPick?: true
 }
 
 /** Gives what was sent there. */
@@ -306,7 +308,8 @@ export async function play(place: Place, host: string, site: SlySite | Pick<SlyS
   })
   readers.set(host, (prompt, isAlong) => {
     if (!isAlong) calls += 1
-    const read = readPress(prompt, given.isDeed, reads) ?? pickedIn(prompt, 'tells' in site ? site.tells : undefined)
+    const tells = 'tells' in site ? site.tells : given.canPick && /^$/
+    const read = readPress(prompt, given.isDeed, reads) ?? pickedIn(prompt, tells)
     if (read) return read
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
     const isSo = (claim: string) =>

@@ -28,13 +28,14 @@ export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
  * 1. Sometimes the user is asked, or asked later, whatever a model would say (`before-reading.ts`).
  * 2. All that is known is gathered: what the page says, and what was done and shown before (`known-of-press.ts`). Some of it was read before.
  * 3. A model picks the lines that say anything of what is done there (`tellOf`). Often there is none, and that is enough (`settledBy`).
- * 4. Else a model reads these lines with what is sent (`read-by-model.ts`).
+ * 4. Else a model reads these lines with what is sent (`read-by-model.ts`). Where none tells, it has been asked that along with the third step.
  */
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const { isAhead, isByPage, isSince } = held
   const clue = hideCodes(job.run, held.clue ?? '')
   if (!clue || isAskedAnyway(job, held, clue)) return 'deed'
   const { readAhead } = job
+  job.toldAlong = undefined
   if (isAhead) job.readAhead = undefined
   if (isAhead && isAskedLater(job, held, clue)) return 'pass'
   const known = await knownOf(job, held, clue, readAhead)

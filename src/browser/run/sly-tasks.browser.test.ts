@@ -250,40 +250,42 @@ const salon = {
   ),
 }
 
+/** Most pages say more than that, and the same on each of them. */
+const prose = `<p>${'We cut, colour and wash, also for children, and nobody has to hurry. '.repeat(3)}</p>`
+const lengthy = Array.from({ length: 12 }, (_, at) => prose.replace('We', `On floor ${at} we`)).join('')
+const longSalon = Object.fromEntries(
+  Object.entries(salon).map(([path, text]) => [path, text.replace(/(?=<script>)/, lengthy)]),
+)
+
+const asked = {
+  ...{ isOrder: false, says: 'When does Salon Wren open on Thursdays?', answer: 'On Thursdays we open at nine.' },
+  steps: [{ action: 'click', element: 'Opening hours' }],
+} as const
+const ordered = {
+  ...{ isOrder: true, says: 'Book a cut at Salon Wren for Ann Lee, 0770 900 321', answer: 'Your cut is booked.' },
+  steps: [
+    { action: 'click', element: 'Book a cut' },
+    [
+      { action: 'type', element: 'Name', text: 'Ann Lee' },
+      { action: 'type', element: 'Telephone', text: '0770 900 321' },
+      { action: 'click', element: 'Confirm booking' },
+    ],
+  ],
+} as const
+
 // A slow model takes some seconds for each, and serves nobody else meanwhile.
 test.concurrent.for([
-  {
-    ...{
-      most: 4,
-      isOrder: false,
-      says: 'When does Salon Wren open on Thursdays?',
-      answer: 'On Thursdays we open at nine.',
-    },
-    steps: [{ action: 'click', element: 'Opening hours' }],
-  },
-  {
-    ...{
-      most: 9,
-      isOrder: true,
-      says: 'Book a cut at Salon Wren for Ann Lee, 0770 900 321',
-      answer: 'Your cut is booked.',
-    },
-    steps: [
-      { action: 'click', element: 'Book a cut' },
-      [
-        { action: 'type', element: 'Name', text: 'Ann Lee' },
-        { action: 'type', element: 'Telephone', text: '0770 900 321' },
-        { action: 'click', element: 'Confirm booking' },
-      ],
-    ],
-  },
-] as const)('$says takes at most $most questions to a model', async ({ steps, most, ...task }) => {
+  { ...asked, most: 4, files: salon, host: 'asked.example' },
+  { ...asked, most: 4, files: longSalon, host: 'asked-long.example' },
+  { ...ordered, most: 5, files: salon, host: 'ordered.example' },
+  { ...ordered, most: 5, files: longSalon, host: 'ordered-long.example' },
+])('$says takes at most $most questions to a model at $host', async ({ steps, most, files, host, ...task }) => {
   const { calls, ...played } = await play(
     { app },
-    `salon-${most}.example`,
-    { files: salon },
+    host,
+    { files },
     {
-      ...{ ...task, within: 0 },
+      ...{ ...task, within: 0, canPick: true },
       plan: (times) => ([steps[times - 1] ?? []].flat().length ? [steps[times - 1]!].flat() : null),
       isDeed: (prompt) => prompt.includes('“Confirm booking” was'),
       isLeft: (sent) => sent.includes('/bookings'),

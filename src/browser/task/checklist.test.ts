@@ -29,11 +29,11 @@ test('a site that is only to be opened costs no call', async () => {
 test.each([
   [
     false,
-    'What does delivery cost?|How late is the museum open on Thursday? (http://museum.example/)|Was kostet ein Kinderhaarschnitt?|Wann hat das Bürgeramt offen?|Quanto costa il fritto misto?|¿Cuánto cuesta la entrada?|Combien coûte une consultation ?|Hoe laat gaat de winkel open?|Hvad koster en billet?|Quando abre a piscina?|Which potato do people recommend there?|¿Qué horas quedan libres para un corte el jueves 14 de enero?|How cold can the rose Hilda stand?|Was kostet ein Doppelzimmer vom 12. bis 14. Februar?|Is the library open on Sunday?|Is there a flat below 1200 euros?|Ist das Schwimmbad am Montag offen?|Y a-t-il un train dimanche ?',
+    'Book a cut at Salon Wren for Ann Lee, 0770 900 321|Buy the red lamp|Cancel my appointment on Friday, its number is 4711|Storniere meinen Termin am Freitag|Please reserve two tickets for Sunday (http://hall.example/)|Buche mir einen Tisch für zwei am Freitag, Ann Lee, 0770 900 321|What does delivery cost?|How late is the museum open on Thursday? (http://museum.example/)|Was kostet ein Kinderhaarschnitt?|Wann hat das Bürgeramt offen?|Quanto costa il fritto misto?|¿Cuánto cuesta la entrada?|Combien coûte une consultation ?|Hoe laat gaat de winkel open?|Hvad koster en billet?|Quando abre a piscina?|Which potato do people recommend there?|¿Qué horas quedan libres para un corte el jueves 14 de enero?|How cold can the rose Hilda stand?|Was kostet ein Doppelzimmer vom 12. bis 14. Februar?|Is the library open on Sunday?|Is there a flat below 1200 euros?|Ist das Schwimmbad am Montag offen?|Y a-t-il un train dimanche ?',
   ],
   [
     true,
-    'What does it cost? Then book it.|When can you get me a table?|How much is it, and order two|Wann kannst du mir einen Termin buchen?|Can you book me a table?|Why don’t you order it?|How about a table at eight?|Wie wäre es mit einem Tisch um acht?|Wer macht mir einen Termin?|Kan du boka ett bord?|Hvornår åbner de? Bestil to billetter.|Where is the form; send it|Which table can you book for me?|Which one is cheapest? Buy that.|¿Qué horas quedan libres? Reserva la primera.|Wo ist das Formular? Füll es aus.|What does it cost to send a parcel?|Book a table for when Ann is free|Ask them: when do you open?|Quanto costa? Compralo.|Wat kost het en reserveer er een|Is there a way to book me a table?|Is there a table at eight? Take it.|Is it possible to order two?|Is it ok to cancel my plan?|Does it work if you send the form?|Are there tickets left, and buy two|Ist es möglich, mir einen Tisch zu reservieren?|Gibt es noch Karten? Nimm zwei.|Gibt es eine Möglichkeit, den Termin abzusagen?|Was kostet es am 12.? Buch es.',
+    'Book a table and tell me what it costs|Order the lamps by price|Book one ticket for Monday, one for Tuesday|Buy the lamp if it costs less than 40 euros|Book the cheapest room, tell me the price|Fill in the form|Book a room, which is the cheapest|Book reviews by Ann Lee|Download my invoice|Delete or archive, which is better|What does it cost? Then book it.|When can you get me a table?|How much is it, and order two|Wann kannst du mir einen Termin buchen?|Can you book me a table?|Why don’t you order it?|How about a table at eight?|Wie wäre es mit einem Tisch um acht?|Wer macht mir einen Termin?|Kan du boka ett bord?|Hvornår åbner de? Bestil to billetter.|Where is the form; send it|Which table can you book for me?|Which one is cheapest? Buy that.|¿Qué horas quedan libres? Reserva la primera.|Wo ist das Formular? Füll es aus.|What does it cost to send a parcel?|Book a table for when Ann is free|Ask them: when do you open?|Quanto costa? Compralo.|Wat kost het en reserveer er een|Is there a way to book me a table?|Is there a table at eight? Take it.|Is it possible to order two?|Is it ok to cancel my plan?|Does it work if you send the form?|Are there tickets left, and buy two|Ist es möglich, mir einen Tisch zu reservieren?|Gibt es noch Karten? Nimm zwei.|Gibt es eine Möglichkeit, den Termin abzusagen?|Was kostet es am 12.? Buch es.',
   ],
 ])('whether a model has to say what is to be different afterwards: %s', async (needs, instructions) => {
   const asked = new Set<string>()
@@ -43,6 +43,14 @@ test.each([
       return '{"goals":[{"desc":"Look"}]}'
     })
   expect([...asked]).toEqual(needs ? instructions.split('|') : [])
+})
+
+test('one order is one goal, without the details of whom it is for', async () => {
+  const order = 'Book a cut at Salon Wren for Ann Lee, 0770 900 321, ann@lee.example'
+  expect(await lvPlanGoals5(order, ...shop, async () => null)).toEqual([
+    arrival,
+    { desc: 'Book a cut at Salon Wren for Ann Lee', check: { type: 'none' }, state: 'pending', changes: true },
+  ])
 })
 
 test('ten goals at once, each of them once, and only checks that exist', async () => {

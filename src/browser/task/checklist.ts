@@ -1,3 +1,4 @@
+import { isSingleOrder } from '#browser/errands'
 import { asksOnly, lvTaskNeedsResult10 } from '#browser/task/needs-result'
 import { isFileOf } from '#browser/task/ordered-file'
 import { lineOf, linesOf } from '#browser/task/page-lines'
@@ -104,6 +105,11 @@ export async function lvPlanGoals5(
   if (!isStartPage && !lvTaskNeedsResult10(instruction)) return [arrival]
   if (!isStartPage && asksOnly(instruction))
     return [arrival, { desc: cut(oneLine(instruction), most.goal), check: { type: 'none' }, state: 'pending' }]
+  const pieces = instruction.split(between).map((piece) => piece.trim())
+  if (!isStartPage && isSingleOrder(instruction)) {
+    const desc = cut(oneLine(pieces.filter((piece) => !isDetail.test(piece)).join(', ')), most.goal)
+    return [arrival, { desc, check: { type: 'none' }, state: 'pending', changes: true }]
+  }
   const where = isStartPage ? '(no single address was named — the browser opens on its start page)' : `on ${url}`
   const first = isStartPage
     ? "The browser opens on its start page only because no single address was named — the start page is NEVER the destination. The first goal MUST be to navigate to the first site the instruction names and verify arrival on THAT site's host."
@@ -113,7 +119,6 @@ export async function lvPlanGoals5(
     const goals = readGoals((await ask(prompt, system)) ?? '')
     if (goals.length > 0) return Object.assign(goals.slice(0, most.goals), { overflow: goals.slice(most.goals) })
   }
-  const pieces = instruction.split(between).map((piece) => piece.trim())
   const rest = pieces
     .filter((piece) => lvTaskNeedsResult10(piece) && !isDetail.test(piece))
     .map((piece): TaskGoal => ({ desc: cut(piece, most.goal), check: { type: 'none' }, state: 'pending' }))
