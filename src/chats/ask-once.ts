@@ -200,14 +200,7 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
     return !message?.toKeep
   }
   delete message?.toKeep
-  const asked = editable.filter(({ fixed }) => !fixed)
-  const fields = Object.fromEntries(
-    asked.map(({ id, value = '', multiline }) => {
-      const now = given[id] ?? value
-      // A long one stands in several lines, and is one.
-      return [id, multiline || !now.includes('\n') ? now : oneLine(now)]
-    }),
-  )
+  const fields = fieldsGiven(editable, given)
   if (card) Object.assign(card, { resolved: choice || 'expired', ...(editable.length > 0 && { fields }) })
   if (approvalId) {
     const approval = state.approvals105.list.find((one) => one.id === approvalId)
@@ -220,6 +213,21 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
   answer(editable.length > 0 ? { choice, fields } : choice || null)
   return true
 }
+
+/** What a card holds after the user has changed some of it. */
+export const fieldsGiven = (
+  editable: NonNullable<Message['confirm74']>['editable'] = [],
+  given: Record<string, string>,
+): Record<string, string> =>
+  Object.fromEntries(
+    editable
+      .filter(({ fixed }) => !fixed)
+      .map(({ id, value = '', multiline }) => {
+        const now = given[id] ?? value
+        // A long one stands in several lines, and is one.
+        return [id, multiline || !now.includes('\n') ? now : oneLine(now)]
+      }),
+  )
 
 /** Nobody waits for it here any more. Another tab may, and what was only to be kept is kept at any time. */
 export async function answerLater(answer: Edited & { id: string }, chat: Chat): Promise<boolean> {

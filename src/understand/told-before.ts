@@ -173,7 +173,8 @@ const partsOf = (text: string, border: RegExp): string[] =>
 const aPoint = /^\s*(?:[-*+•]|\d{1,2}[.)])\s/
 /** “I know three: …”, and no “Ann: 5 ml, Ben: 10 ml” */
 const lead = /^[^,;:，；、：]*[:：](?!\d)\s*(?=[^:：]*$)/
-const eachThing = /[,;\n，；、]\s*/
+/** “84,20 euros” is one sum. */
+const eachThing = /(?:,(?!(?<=\d,)\d)|[;\n，；、])\s*/
 const eachOfAll = new RegExp(`${eachThing.source}|\\s(?:${sayingOf('and', 'andElsewhere', 'or')})(?=\\s)`, 'u')
 
 /** How many words of a thing stand in what was told. */

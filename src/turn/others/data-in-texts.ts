@@ -168,13 +168,21 @@ interface Placed {
 export function withoutTimes(text: string): string {
   let last = 0
   const between = timesOf(text).flatMap(({ said: { clock, date, weekdays }, start, end }) => {
-    if (!(clock ?? date?.d ?? weekdays)) return []
+    if (!(clock ?? date?.d ?? weekdays) || isOfSum(text, start, end)) return []
     const piece = text.slice(last, start)
     last = end
     return piece
   })
   return [...between, text.slice(last)].join('; ').replace(/^\s*\d+[.)]\s|\d+ *--> *\d+/gm, ' ')
 }
+
+/** “À 15 euros” is at no three o'clock. */
+function isOfSum(text: string, start: number, end: number): boolean {
+  const [number = ''] = /\d+$/.exec(text.slice(start, end)) ?? []
+  const [sum] = number ? amountsIn(number + text.slice(end, end + longestUnit), true) : []
+  return sum?.start === 0 && sum.of === 'money'
+}
+const longestUnit = 12
 
 /** The words right before and behind a number or a name, which tell it from others like it: "Ann" beside her 40 euros, and not the euros. */
 function besideOf(text: string, start: number, end: number): string[] {

@@ -1,9 +1,7 @@
 import { surelyOwn } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { userZone } from '#core/zone'
-import { filesIn } from '#files/for-model'
 import { ownRecords } from '#memory/records-for-question'
-import { sentencesOf } from '#rules/answers/deed-claims'
 import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { dayText, partsIn, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
@@ -20,6 +18,7 @@ import {
   workedOut,
 } from '#turn/others/data-in-texts'
 import { areAllIn, hasReadNew, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { sentencesThere } from '#turn/others/sentences-there'
 import { folded } from '#wishes/said'
 
 /**
@@ -30,19 +29,21 @@ import { folded } from '#wishes/said'
 export function unreadIn(text: string, beside: string, turn: Reading): string[] {
   if (!text.trim() || !isSteered(turn)) return []
   const { messages } = turn.chat
-  const own = messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : [])).slice(-latest)
+  const own = messages
+    .filter(({ role }) => role === 'user')
+    .slice(-latest)
+    .map(surelyOwn)
   const read = [...messages.map((one) => ({ text: seenIn(one), ts: one.ts })), { text: beside, ts: Date.now() }]
-  const elsewhere = read.flatMap(({ text }) => (isUnlisted(text) ? text : []))
   // "And the concert", of the user's own programme, of which they have only been told the flea market
-  const ofFile = filesIn(turn.fileContext ?? '').flatMap(({ text: there }) => there.split('\n').flatMap(sentencesOf))
   const names = tellingIn(withoutTimes(text)).filter((word) => !/\d/.test(word))
-  const those = names.length > 0 ? ofFile.filter((one) => areAllIn(names, one)) : []
+  const those = names.length > 0 ? sentencesThere(turn).filter((one) => areAllIn(names, one)) : []
   read.push(...those.map((one) => ({ text: one, ts: Date.now() })))
   const known = [...read.map(({ text }) => text), ...ownRecords(), hasReadNew(turn) ? turn.toolContext : ''].join('\n')
   const reckoned = workedOut(own.join('\n'))
   const counted = [...unheard(counts(text), counts, known)].flatMap(([key, shown]) => (reckoned.has(key) ? [] : shown))
   // "An hour later": when that is, stands nowhere.
-  const isOpen = spansIn(own.at(-1) ?? '').length > 0
+  const isOpen = timesOf(text).length === 0 || spansIn(own.at(-1) ?? '').length > 0
+  const elsewhere = isOpen ? [] : read.flatMap(({ text }) => (isUnlisted(text) ? text : []))
   const times = isOpen ? [] : [...hoursUnheard(text, known, elsewhere), ...daysUnheard(text, read, elsewhere)]
   const places = [
     ...[homes, pages, sumsInWords].flatMap((find) => [...valuesUnheard(find, text, known)]),

@@ -1,4 +1,4 @@
-import type { Edited } from '#chats/ask-once'
+import { type Edited, fieldsGiven } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -15,7 +15,7 @@ import { turnSays } from '#turn/says'
 export async function keepShown(chat: Chat, message: Message, { choice, fields: given }: Edited): Promise<boolean> {
   const { toKeep, confirm74: card } = message
   if (!toKeep || !card || card.resolved) return false
-  const fields = Object.fromEntries((card.editable ?? []).map(({ id, value = '' }) => [id, given[id] ?? value]))
+  const fields = fieldsGiven(card.editable, given)
   Object.assign(card, { resolved: choice, fields })
   delete message.toKeep
   save(chat)

@@ -71,10 +71,11 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
     chat.messages.findLastIndex(({ role }) => role === 'user'),
   )
   // “How much is it? 500 euros” has what was asked before it.
+  const letters = told.length > leastTold ? lettersOf(told) : ''
   const isOfModel = (one: Message, at: number) =>
+    letters !== '' &&
     one.role === 'assistant' &&
-    told.length > leastTold &&
-    lettersOf(`${before[at - 1]?.content}${one.content}`).includes(lettersOf(told))
+    lettersOf(`${before[at - 1]?.content}${one.content}`).includes(letters)
   const answered = brought.some(isToTheLetter)
     ? undefined
     : before.find((one, at) => isOfModel(one, at) && !one.ordered)

@@ -9,6 +9,7 @@ import { onlyOfDay } from '#schedule/which-reminder'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import { isPassedBy } from '#turn/orders/asked-first'
+import type { Shown } from '#turn/others/anew/as-shown'
 import { comingOf } from '#turn/others/anew/comes-of-line'
 import { fillGaps, isJoined, withPlaceAsked } from '#turn/others/anew/fill-gaps'
 import { withFirst } from '#turn/others/anew/first-orders'
@@ -17,6 +18,7 @@ import { linesMeant } from '#turn/others/anew/lines-meant'
 import { closest, isShown } from '#turn/others/anew/parts-read'
 import { agrees, questionAnswered } from '#turn/others/anew/question-before'
 import { readOwnWords } from '#turn/others/anew/read-own-words'
+import { isEventTold } from '#turn/others/anew/service-values'
 import { isSiteSaid, mayBeShown } from '#turn/others/anew/site-read'
 import { withTitles } from '#turn/others/anew/titles'
 import { addsRecord, asLeftOpen } from '#turn/others/anew/what-is-open'
@@ -30,6 +32,7 @@ import {
   tellingIn,
   writtenIn,
 } from '#turn/others/of-own-words'
+import { isFileUnread } from '#turn/others/sentences-there'
 import { isFoundBy } from '#turn/others/what-models-may-reach'
 import { saysThanks, saysYes } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
@@ -93,8 +96,10 @@ export async function writtenAnew(
   const chosen: Awaited<ReturnType<typeof linesMeant>>[] = []
   const filledWith = ({ order, first }: (typeof open)[number], lines: Parameters<typeof fillGaps>[4]) =>
     fillGaps(question ? withPlaceAsked(order, turn) : order, first, own, turn, lines)
-  for (const one of open)
-    chosen.push(await linesMeant(one.order, one.first, own, turn, (line) => comingOf(filledWith(one, [line]), own)))
+  for (const one of open) {
+    const comes = (line: Shown) => (one.order.wish.name === 'reminder' ? comingOf(filledWith(one, [line]), own) : null)
+    chosen.push(await linesMeant(one.order, one.first, own, turn, comes))
+  }
   const each = open.flatMap((one, at) => {
     const lines = chosen[at] ?? null
     // "Write to the others", where the user means none of these, is kept in their own words. Whoever has written on instead wants nothing of it.
@@ -139,10 +144,12 @@ const inOwnWords = ({ wish, found }: Written): Written => ({
  * "Save the address", after an order was sent: a quick model sorts messages without their files, and has nothing to write there but “The address”. Whoever
  * answers has read them.
  */
-function mayBeOfFile(order: Written, first: Found, own: string, { chat, fileContext }: Reading): boolean {
-  if (fileContext !== undefined || !chat.fileTainted) return false
+function mayBeOfFile(order: Written, first: Found, own: string, turn: Reading): boolean {
+  if (!isFileUnread(turn)) return false
+  // "The oil change, too", of dates of which only the parents' evening was told
+  if (order.wish.name === 'service' && addsRecord(order)) return !isEventTold(order.found, first, own, turn)
   const open = openTo(order).filter((name) => hasGap(order.found[name]))
-  const tellsMore = (text: string) => !isMostSaid(text, own) && isShown(text, chat)
+  const tellsMore = (text: string) => !isMostSaid(text, own) && isShown(text, turn.chat)
   return open.length > 0 && !open.some((name) => tellsMore(first[name] ?? ''))
 }
 

@@ -67,7 +67,9 @@ const mayLookIntoMail = () => readingValue() === 'allow' || isOutlookAlone()
 /** People are named as one speaks of them: "Anna", "my sister Anna Lee", or by their address. */
 export async function addresseeOf(chat: Chat, named: string): Promise<Addressee> {
   const [typed] = peopleIn(named)
-  if (typed) return addressMeant(chat, typed)
+  const contact = typed ? await contactSaid(chat, typed) : ''
+  if (typed && !contact) return addressMeant(chat, typed)
+  if (contact) return addresseeOf(chat, contact)
   if (oneself.test(named)) {
     const [own] = await ownAddresses()
     return own ? { name: '', address: own } : { unknown: named }
@@ -79,6 +81,20 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
   const found = met.length > 0 ? met : unique(await addressesSent(chat, named))
   if (found.length > 1) return whichOf(chat, named, found)
   return found[0] ? addressMeant(chat, found[0]) : { unknown: named }
+}
+
+/** "Tell Ben": a model may have his address from a card or a letter, where anybody is called so. The user's own contact is who they have named. */
+async function contactSaid(chat: Chat, person: Person): Promise<string> {
+  const { contacts, source } = state.deviceData150
+  const order = chat.messages.findLast(({ role }) => role === 'user')
+  const own = folded(order ? surelyOwn(order) : '').match(/[\p{L}\p{N}]+/gu) ?? []
+  const said = wordsOfName(person).filter((word) => word.length > 2 && own.some((one) => one.startsWith(word)))
+  const isTheirs = ({ emails }: Contact) => emails.some((address) => isSame({ name: '', address }, person))
+  if (said.length === 0 || source === 'unpaired' || contacts.some(isTheirs) || hasNamed(chat, person)) return ''
+  const [only, ...others] = contacts.filter(
+    ({ name, emails }) => emails.length > 0 && said.some((word) => isCalled({ name, address: '' }, word)),
+  )
+  return only && others.length === 0 && !(await lookedUp(person, mayLookIntoMail())).isKnown ? only.name : ''
 }
 
 /**

@@ -19,7 +19,7 @@ export interface Coming {
  */
 export function comingOf(order: Written | null, own: string): Coming | null {
   const { time = '', what = '' } = order?.found ?? {}
-  if (order?.wish.name !== 'reminder' || !time || !what || hasGap(time) || hasGap(what)) return null
+  if (!time || !what || hasGap(time) || hasGap(what)) return null
   const args = argumentsOf(time, what, own, Date.now())
   const when = whenOrdered((args && readRules(args)) ?? [], own)
   return when ? { time, what, shown: `${begunLarge(when)}: ${what}` } : null

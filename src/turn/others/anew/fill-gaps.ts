@@ -49,7 +49,7 @@ import { wordsForOther } from '#turn/others/anew/other-day'
 import { answerRead, holdsCodeBeside } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
-import { asPart, sumTold } from '#turn/others/anew/sum-told'
+import { asPart, isSumThere, sumTold } from '#turn/others/anew/sum-told'
 import { timeFrom } from '#turn/others/anew/time-read'
 import { hasDay } from '#turn/others/anew/told-times'
 import { allExchanged, denies } from '#turn/others/data-in-texts'
@@ -211,7 +211,8 @@ function asHeard(text: string, gap: Gap): string {
   if (part) return part
   const known = [...chat.messages.map(({ content }) => content), ...ownRecords(), fileContext].join('\n')
   // "Log half of it": what that comes to stands nowhere. And "log the 10" says itself which of two sums it is.
-  if (order.wish.keeps === 'figures' && (areFiguresIn(text, gap.own) || !areFiguresIn(text, known))) return text
+  const isOfFigures = order.wish.keeps === 'figures'
+  if (isOfFigures && (areFiguresIn(text, gap.own) || !areFiguresIn(text, known) || isSumThere(text, gap))) return text
   // The app itself has put “(from the mail of ben@ray.example)” behind it.
   const bare = withoutPlaces(text, chat)
   const open = value.match(gaps) ?? []

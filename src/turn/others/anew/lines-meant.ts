@@ -1,6 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
 import { wordsOfUser } from '#chats/others-words'
-import { filesIn } from '#files/for-model'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { beforeWhat } from '#rules/asks/reminder-asks'
@@ -27,6 +26,7 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { placeRead } from '#turn/others/read-where'
+import { isFileUnread, sentencesThere } from '#turn/others/sentences-there'
 import { turnSays } from '#turn/says'
 import { withPlace } from '#understand/place-read'
 import { eachThingOf } from '#understand/told-before'
@@ -73,6 +73,8 @@ export async function linesMeant(
   const isOwnFigure = /\d/.test(first.what ?? '') && areFiguresIn(first.what!, own)
   if (isOfSum && (isOwnFigure || says(named, 'all', 'several'))) return null
   const isNamed = isOfSum && holding(named, lines).length > 0
+  // "And the water, too", of an invoice of which the answer has told the power alone
+  if (isOfSum && !isNamed && standsElsewhere(named, turn)) return null
   if (only && others.length === 0 && isNamed && !isIn(only) && answersOfAll(turn).some(isIn)) return lines
   // "Who is that?" – “Paolo.” – "Remind me the evening before": of the answer before that, which has told when he comes.
   const isOfBefore = only !== undefined && isThat(named) && !answerRead(turn.chat).includes(only.text)
@@ -273,16 +275,21 @@ function lineMeant(lines: readonly Shown[], order: Written, first: Found, own: s
 
 /** "And the concert", of a programme of which the answer has told the flea market alone: its hour is no concert's. */
 function isOfOther(told: readonly Shown[], order: Written, { what = '' }: Found): boolean {
-  const named = wordsOf(namedIn(order))
+  const named = wordsOf(namedIn(order, false))
   return named.length > 0 && holding(`${named.join(' ')} ${what}`, told).length === 0
 }
 
-const timesInFiles = (order: Written, { fileContext = '' }: Reading): readonly Shown[] =>
+const standsElsewhere = (named: string, turn: Reading): boolean => {
+  const words = wordsOf(named)
+  return words.length > 0 && (isFileUnread(turn) || sentencesThere(turn).some((one) => isAnyIn(words, one)))
+}
+
+const timesInFiles = (order: Written, turn: Reading): readonly Shown[] =>
   holding(
-    namedIn(order),
-    filesIn(fileContext)
-      .flatMap(({ text }) => text.split('\n').flatMap(sentencesOf))
-      .flatMap((sentence) => eachTimeOf(sentence).map((one) => ({ ...one, asked: '', isOfOthers: true }))),
+    namedIn(order, false),
+    sentencesThere(turn).flatMap((sentence) =>
+      eachTimeOf(sentence).map((one) => ({ ...one, asked: '', isOfOthers: true })),
+    ),
   )
 
 /** "Bring her the flowers", of where two people live: whoever has read all has taken one of these. */

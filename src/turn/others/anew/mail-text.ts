@@ -1,13 +1,14 @@
 import { mailsSpokenOf } from '#connectors/mails-read'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { asRead } from '#turn/orders/as-read'
+import { asRead, longestMatter } from '#turn/orders/as-read'
 import { type Filler, type Step, textBy } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
-import { holdsCodeBeside } from '#turn/others/anew/parts-read'
+import { answerRead, holdsCodeBeside } from '#turn/others/anew/parts-read'
 import { isReply } from '#turn/others/anew/question-before'
+import { withoutTimes } from '#turn/others/data-in-texts'
 import { unreadIn } from '#turn/others/data-unread'
-import { tellingIn } from '#turn/others/of-own-words'
+import { hasReadNew, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney } from '#turn/others/read-where'
 import { meansSomebody, meansTold } from '#wishes/pointing'
 import { says } from '#wishes/said'
@@ -28,7 +29,17 @@ export const mailText: Filler = (gap) => {
   if (order.found.way === 'answer' && isSaidAround(value)) return asPointed(value)
   // "I come when <it> is", and not “<the new one>”
   const isDraft = tellingIn(besideGaps(value)).length === 0
-  return textBy(withoutCode, withoutUntold, ...(isDraft ? [asDraft] : []))(gap)
+  return textBy(withoutCode, withoutUntold, ...(isDraft ? [asDraft, asToldHere] : []))(gap)
+}
+
+/** "Write her at what time": what is nothing but an hour that nobody has read gives way to the answer that tells it. */
+const asToldHere: Step = (text, { value, turn }) => {
+  const { toolContext = '', fileContext = '', chat } = turn
+  const isBare = tellingIn(withoutTimes(text)).every((word) => /\d/.test(word) || says(word, 'time', 'when'))
+  if (!isBare || isPointing(value) || hasReadNew(turn)) return text
+  const read = answerRead(chat)
+  const isUnread = unreadIn(text, `${toolContext}\n${fileContext}`, turn).length > 0
+  return isUnread && /\d/.test(read) && read.length <= longestMatter ? read : text
 }
 
 /** "Mail Ann when and where": nobody has told that she brings 200 euros. What it costs may stand on the page alone. */

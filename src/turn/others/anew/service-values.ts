@@ -5,10 +5,11 @@ import { beforeWhat, isDayBefore, timesIn, wholeTime } from '#rules/asks/reminde
 import { toldTongue } from '#rules/language/languages'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
+import { namesUnit } from '#rules/records/amounts'
 import { begunLarge, textOf } from '#rules/text'
 import { dayOf, dayText, wallText, wallTimeOf } from '#rules/time/calendar'
+import { timesInEnglish } from '#rules/time/days-elsewhere'
 import { isSameOnDial } from '#rules/time/said-time'
-import { withTimesOfEast } from '#rules/time/without-blanks'
 import { eachClause, lastRead } from '#turn/orders/as-read'
 import type { Shown } from '#turn/others/anew/as-shown'
 import type { Filler } from '#turn/others/anew/fill-text'
@@ -20,6 +21,7 @@ import { withoutTimes } from '#turn/others/data-in-texts'
 import { unreadIn } from '#turn/others/data-unread'
 import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
+import { sentencesThere } from '#turn/others/sentences-there'
 import { withPlace } from '#understand/place-read'
 import type { Written } from '#wishes/blocks'
 import { meansTold } from '#wishes/pointing'
@@ -83,14 +85,22 @@ function nameOfEvent(
   const isIn = ({ asked, text }: Shown) => isAnyIn(words, `${asked}\n${text}`)
   if (!line || isIn(line) || words.length === 0) return title
   const heard = turn.chat.messages.map(({ content }) => content).join('\n')
-  const isStrange = !isAnyIn(words, heard) && (isMoved || (toldTongue(title) !== 'de' && aName.test(title)))
-  const told = withoutTimes(withTimesOfEast(line.text))
+  // With the hour of another line of a file, its name has come along.
+  const isOfOther = isMoved && sentencesThere(turn).some((one) => isAnyIn(words, one))
+  const isNew = !isAnyIn(words, heard) && (isMoved || (toldTongue(title) !== 'de' && aName.test(title)))
+  const told = withoutTimes(timesInEnglish(line.text).text)
+    .replace(beforeTime, ';')
     .replace(/\s*;\s*/g, ' ')
     .replace(/^[\s,.。]+|[\s,.。]+$/g, '')
-  return (others.some(isIn) || isStrange) && tellingIn(told).length > 0
-    ? calledAlone(told.replace(/^\p{Lu}(?=\p{Ll}*\s)/u, (first) => first.toLowerCase()))
-    : title
+  // “At 11, 14 euros”, said to "When is the museum open?", has no name of its own.
+  const isNamed = tellingIn(told).some((word) => !/\d/.test(word) && !namesUnit(word))
+  const [asked = ''] = tellingIn(line.asked).toSorted((one, other) => other.length - one.length)
+  const isStrange = isOfOther || isNew
+  const name = isNamed ? told.replace(/^\p{Lu}(?=\p{Ll}*\s)/u, (first) => first.toLowerCase()) : isStrange && asked
+  return (others.some(isIn) || isStrange) && name && tellingIn(told).length > 0 ? calledAlone(name) : title
 }
+/** “Om ; bij de club” */
+const beforeTime = /(?:(?<!\p{L})\p{L}?\p{Ll}{1,2}[\s;]+)+;/gu
 const aName = /\s\p{Lu}\p{L}/u
 
 type Values = Readonly<Record<string, unknown>>
@@ -117,13 +127,18 @@ function startTold(own: Values, read: Values, said: string, turn: Reading): { st
   } as unknown as Written
   const event = timeOfEvent(order, { time: written, what: titleOf({ values: JSON.stringify(read) }) }, said, turn)
   const { line } = event
-  const { days = [], clocks = [] } = (line && timesTold(line.time ?? line.text)) || {}
+  const { days = [], clocks = [] } = (line && timesTold(line.time ?? line.text, undefined, line.asked)) || {}
   const at = wallTimeOf(momentOf(written))
   // “8:20 from platform 9”, of the trains of tomorrow
   const [day, clock = at] = [days[0] ? dayOf(days[0]) : clocks[0] ? at : null, clocks[0]]
   if (!day || !clock) return { start: isOfDay && !line ? time : otherwise, event }
   const isThen = at !== null && dayText(day) === dayText(at) && isSameOnDial(clock, at)
   return { start: isThen ? read.start : wallText({ ...day, h: clock.h, mi: clock.mi }), event }
+}
+/** Whether anybody has read when that event is. */
+export const isEventTold = ({ values }: Found, first: Found, said: string, turn: Reading): boolean => {
+  const { event } = startTold(valuesOf(values), valuesOf(first.values), said, turn)
+  return event === undefined || event.line !== undefined
 }
 const isBefore = (time: string): boolean => isDayBefore(time) || beforeWhat(time) !== null
 

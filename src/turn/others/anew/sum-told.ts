@@ -1,6 +1,5 @@
-import { answerAlone } from '#chats/messages/latest-answer'
+import { answerAlone, lastSaid } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
-import { filesIn } from '#files/for-model'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
@@ -14,6 +13,8 @@ import { leadingAnd } from '#turn/others/anew/lines-meant'
 import { answersOf, mostThat } from '#turn/others/anew/parts-read'
 import { numbersIn } from '#turn/others/data-in-texts'
 import { filesSentNow, hasReadNew, isAnyIn, tellingIn } from '#turn/others/of-own-words'
+import { sentencesThere } from '#turn/others/sentences-there'
+import { ordersIn } from '#wishes/blocks'
 import { says } from '#wishes/said'
 
 /**
@@ -24,8 +25,8 @@ export const sumTold: Step = (text, gap) => {
   const { value, own, turn } = gap
   if (hasReadNew(turn) || filesSentNow(turn)) return text
   const { messages } = turn.chat
-  const named = wordsOf((value.match(gaps) ?? []).join(' ')).filter((word) => !says(word, 'price'))
-  const clause = clauseNamed(gap, isOfMoney(text)) || lineOfFile(named, turn)
+  const named = namesIn(value)
+  const clause = sumJustKept(named, turn) || clauseNamed(gap, isOfMoney(text)) || itemThere(named, turn)
   const answers = answersOf(turn.chat).slice(-mostThat)
   // How long a file is stands above what was told of it.
   const all = answers.map((at) => answerAlone({ messages: [messages[at]!] }).content)
@@ -49,28 +50,50 @@ export const sumTold: Step = (text, gap) => {
   const isOfOther = !clause && isAnyIn(named, besideGaps(value))
   const meant = others.length === 0 && place && !isOfOther ? last.at(place > 0 ? place - 1 : place) : undefined
   const shown = written.text.slice(strange.start, strange.end)
-  return meant === undefined ? clause : withPayeeRead(text.replace(shown, shown.replace(figure, `${meant}`)), gap, true)
+  const withSum = () => text.replace(shown, shown.replace(figure, `${meant}`))
+  return meant === undefined ? clause : withPayeeRead(withSum(), gap, true, clause)
 }
 
-/** “2026-10-28, Groceries, 41.20” */
-function lineOfFile(named: readonly string[], { fileContext = '' }: Gap['turn']): string {
-  const lines = named.length > 0 ? filesIn(fileContext).flatMap(({ text }) => text.split('\n')) : []
+const namesIn = (value: string): string[] =>
+  wordsOf((value.match(gaps) ?? []).join(' ')).filter((word) => !says(word, 'price'))
+
+/** Whether a sum stands beside what the user has named, though no answer has told of that. */
+export function isSumThere(text: string, { value, turn }: Gap): boolean {
+  const sums = sumsIn(itemThere(namesIn(value), turn), isOfMoney(text))
+  return sums.length > 0 && numbersIn(text).numbers.every((one) => sums.includes(one.value))
+}
+
+/** “2026-10-28, Groceries, 41.20”, and “parking 6 euros” of “a ticket is 18 euros, parking 6 euros” */
+function itemThere(named: readonly string[], turn: Gap['turn']): string {
+  const lines = named.length > 0 ? sentencesThere(turn) : []
   const [only = '', ...others] = lines.filter((line) => isAnyIn(named, line) && /\d/.test(line))
-  return others.length === 0 ? only : ''
+  const [part = only, ...more] = only.split(eachClause).filter((one) => isAnyIn(named, one) && isOfMoney(one))
+  return others.length > 0 ? '' : more.length > 0 ? only : part.trim()
+}
+
+/** "Put the bell on my list", “a bell for 15 euros”, "and log what it costs": right after that, it is no other sum of the letter. */
+function sumJustKept(named: readonly string[], { chat }: Gap['turn']): string {
+  const { orders } = ordersIn(lastSaid(chat)?.ordered ?? '')
+  const { wish, found: { what = '' } = {} } = orders.at(-1) ?? {}
+  return named.length === 0 && wish?.name !== 'log' && sumsIn(what, true).length === 1 && isOfMoney(what) ? what : ''
 }
 
 const isOfMoney = (text: string): boolean => numbersIn(text).numbers.some(({ of }) => of === 'money')
 
 /** “From pier 4, and costs 24 euros” has one sum. */
 function sumsIn(text: string, isMoney: boolean): number[] {
+  // “| Pharmacy | 22.50 |” is no time in the evening.
+  const cells = text.split('|').flatMap((cell) => (/^\s*\d[\d.,]*\s*$/.test(cell) ? amountsIn(cell, true) : []))
+  if (cells.length > 0) return cells.map(({ value }) => value)
   const { numbers } = numbersIn(withoutData(text))
   const sums = numbers.filter(({ of }) => of === 'money')
   return (isMoney && sums.length > 0 ? sums : numbers).map(({ value }) => value)
 }
 
 /** "Log that", of the train: a model may have the name of another line of the same file there, which the user has neither said nor read. */
-function withPayeeRead(text: string, { value, own, turn }: Gap, isOtherSum: boolean): string {
-  const heard = [own, value, ...turn.chat.messages.map(({ content }) => content), ...ownRecords()].join('\n')
+function withPayeeRead(text: string, { value, own, turn }: Gap, isOtherSum: boolean, clause = ''): string {
+  const read = clause ? [clause] : turn.chat.messages.map(({ content }) => content)
+  const heard = [own, value, ...read, ...ownRecords()].join('\n')
   const names = isOtherSum
     ? wordsOf(text).filter((word) => !says(word, 'did', 'price') && tellingIn(besideGaps(value)).length > 0)
     : (text.match(eachName) ?? [])

@@ -81,19 +81,23 @@ function asTold(written: string, gap: Gap): string {
   if (!day) return onceAsTold(written, gap)
   // "Every Monday an hour before" is so on the next one, too.
   const once = onceAsTold(day, gap)
-  return once === day ? written : withHourOf(once, written)
+  return once === day ? written : withTimeOf(once, written, areDaysSaid(written, gap.own))
 }
 
-function withHourOf(once: string, written: string): string {
+/** "Every week", of a class on Wednesdays, is on no other day that the first order has. */
+function withTimeOf(once: string, written: string, isDaySaid: boolean): string {
   const at = wallTimeOf(momentOf(once))
   const [clock] = timesIn(written).flatMap(({ said }) => said.clock ?? [])
-  return at && clock ? written.replace(/\d{1,2}:\d\d/, hourText(at)) : once
+  if (!at || !clock) return once
+  const day = Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' }).format(instantIn(at, 'UTC'))
+  return (isDaySaid ? written : written.replace(/\p{L}+day/iu, day.toLowerCase())).replace(/\d{1,2}:\d\d/, hourText(at))
 }
 
 function onceAsTold(written: string, gap: Gap): string {
   const { value, own, lines, turn } = gap
   // "And water the flowers at 5", after a letter: “<it>” says nothing of when that is, and the message itself points to no other day.
-  const isBare = isThat(value) && !isThen(asPointed(value))
+  // “한 시간 전” tells it itself.
+  const isBare = isThat(value) && !isThen(asPointed(value)) && beforeElsewhere(asPointed(value)) === null
   const told = isBare ? own : asPointed(value)
   const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
   const before = beforeWhat(told) ?? beforeElsewhere(told) ?? beforeWhat(askedBefore(gap))
@@ -109,18 +113,24 @@ function onceAsTold(written: string, gap: Gap): string {
   const days = daysMeant(told, read.days)
   // "Put it in the diary, and remind me the day before" speaks of both days.
   if (isBare && !lines && days.includes(dayText(at))) return written
-  if (fits(at, event, read)) return written
   const { clocks } = read
-  const [clock] = isOfDays || (place && clocks.length === 0) ? [at] : clocks
+  // Whoever is reminded of the class itself wants that before it begins, and at no hour of another one.
+  const start = isOfDays && minutes === 0 && clocks.length === 1 && isOfThingAlone(gap) ? clocks[0] : undefined
+  if (fits(at, event, read) && (!start || hourText(at) <= hourText(start))) return written
+  const [clock = start] = start ? [] : isOfDays || (place && clocks.length === 0) ? [at] : clocks
   // Of several, none is that of the first order: the user is asked when.
   if (!isExact || !clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return told
   const { h, mi } = clock
   const moment = instantIn({ ...(dayOf(days[0] ?? '') ?? at), h, mi }, userZone()) - minutes * 60_000
   // “On Monday from 8:30”, on a Monday at ten
   const isOver = moment < Date.now() && timesIn(told).some(({ said }) => said.weekdays)
-  const start = isOver ? moment + 7 * DAY_MS : moment
-  return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(start, userZone()))}`
+  const next = isOver ? moment + 7 * DAY_MS : moment
+  return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(next, userZone()))}`
 }
+
+/** "Remind me of it every week": the user has said neither an hour nor anything else that is to be done. */
+const isOfThingAlone = ({ order, own }: Gap): boolean =>
+  isPointing(order.found.what ?? '') && timesIn(own).every(({ said }) => !said.clock && said.part === undefined)
 
 /** “The later one”, of two that were told */
 const answersFor = ({ lines, turn }: Gap): Message[] =>
@@ -169,7 +179,9 @@ function eventIn(told: string, before: ReturnType<typeof beforeWhat>, isBare: bo
   // "The day before at 5pm" names nothing.
   const name = minutes % aDay === 0 && wholeTime(event)?.said.clock ? '' : event
   const isTime = (word: string) => timeWords.has(word) || (isDayBefore(told) && /\d/.test(word))
-  const about = tellingIn(withoutDayBefore(told))
+  // “Every week <then>” names nothing.
+  const open = isBare ? told : asPointed(value.replace(gaps, (gap) => (isPointing(gap) ? ' ' : gap)))
+  const about = tellingIn(withoutDayBefore(open))
     .filter((word) => !isTime(word))
     .join(' ')
   // "Remind me of the party a day before"
@@ -188,13 +200,13 @@ function eventIn(told: string, before: ReturnType<typeof beforeWhat>, isBare: bo
 /** What an answer tells of it. */
 const timesOf =
   ({ named, minutes, place, isOfDays }: Occasion) =>
-  (shown: string, ts?: number, isOfApp?: boolean): TimesTold | null => {
+  (shown: string, ts?: number, isOfApp?: boolean, around: string = ''): TimesTold | null => {
     if (isOfApp) return null
     const answer = withWholeTimes(shown)
     const days = timesByDay(answer)
     const isOfPlace = place && !ordinalIn(answer) && days.length > 1
     const there = (isOfPlace && days.at(place > 0 ? place - 1 : place)) || naming(named, days) || answer
-    const read = timesTold(there, ts)
+    const read = timesTold(there, ts, around)
     // “Piano at 14:00, and violin at 16:30”
     const beside = timesTold(naming(named, there.split(eachPart)), ts)
     if (read && beside?.clocks.length) read.clocks = beside.clocks
@@ -203,7 +215,8 @@ const timesOf =
 
 /** "Before it ends", "antes de que llegue": what the latest answer tells of may be meant. */
 function isOfLatest(event: string, chat: Chat): boolean {
-  if (!event) return true
+  // “За годину до цього”: in most languages no list knows how “that” is said.
+  if (!event || (isUnlisted(event) && isThat(`<${event}>`))) return true
   const last = chat.messages[answersOf(chat).at(-1) ?? -1]?.content ?? ''
   return (says(event, 'it', 'person') || /^que \p{L}+$/u.test(event)) && timesTold(withWholeTimes(last)) !== null
 }
@@ -293,8 +306,11 @@ export interface TimesTold {
   clocks: Pick<WallTime, 'h' | 'mi'>[]
 }
 
-/** The days and hours that an answer tells, also each clause by itself. Null where it tells none. */
-export function timesTold(answer: string, ts: number = Date.now()): TimesTold | null {
+/**
+ * The days and hours that an answer tells, also each clause by itself. Null where it tells none. “At 12:15”, said to "When do we leave on Sunday?", is on
+ * that day.
+ */
+export function timesTold(answer: string, ts: number = Date.now(), asked: string = ''): TimesTold | null {
   const texts = [answer, ...answer.split(eachPart)]
   const spoken = texts.flatMap(timesToldIn)
   const dates = spoken.some(hasDay) ? [] : datesElsewhere(answer)
@@ -308,7 +324,9 @@ export function timesTold(answer: string, ts: number = Date.now()): TimesTold | 
   // “At noon” is an hour, and “in the morning” is none.
   const hours = times.flatMap(({ said }) => (said.clock || said.part === parts.noon ? (hourOf(said) ?? []) : []))
   const clocks = [...new Map(hours.map((hour) => [`${hour.h}:${hour.mi}`, hour])).values()]
-  return days.length + clocks.length > 0 ? { days: [...new Set(days)].filter(dayOf), clocks } : null
+  if (days.length + clocks.length === 0) return null
+  const ofQuestion = days.length === 0 && asked ? timesTold(withWholeTimes(asked), ts)?.days : undefined
+  return { days: ofQuestion ?? [...new Set(days)].filter(dayOf), clocks }
 }
 
 /** "Twice a day, five days" may have been said before the assistant has asked for the hours. */

@@ -4,8 +4,8 @@ import { eachTimeOf, spansIn, withWholeTimes } from '#turn/others/anew/told-time
 test.each([
   ['Weekdays 7 to 21, Sundays 9 to 18.', 'Weekdays 7:00 to 21:00, Sundays 9:00 to 18:00.'],
   ['Dalle 9 alle 13 e dalle 15 alle 19.', 'Dalle 9:00 alle 13:00 e dalle 15:00 alle 19:00.'],
-  ['Zaterdag om half elf', 'Zaterdag om 10:30'],
-  ['Maandag half een', 'Maandag 12:30'],
+  ['Zaterdag om half elf', 'Saturday om 10:30'],
+  ['Maandag half een', 'Monday 12:30'],
   ['Anna il 12 novembre, Marco il 19', 'Anna il 12 novembre, Marco il 19 novembre'],
   ['Ann am 7. November, Eva am 8.', 'Ann am 7. November, Eva am 8 November'],
   ['1. Mia: less. 2. Ben: by 20 November', 'Mia: less. Ben: by 20 November'],
@@ -36,6 +36,11 @@ test.each([
 ])('“%s” can be chosen from: %j', (sentence, times) => {
   expect(eachTimeOf(sentence).map(({ time }) => time.trim())).toEqual(times)
 })
+
+test.each(['Plavání je ve středu v 16:00, klavír ve čtvrtek v 17:00.', '会議は金曜日19時、飲み会は土曜日10時'])(
+  'what is kept of a time stands there as it was written: %s',
+  (told) => expect(eachTimeOf(told).map(({ text }) => text)).toEqual(told.split(/, |、/)),
+)
 
 test('a number of eggs is no time that they take', () => {
   expect(spansIn('12 eggs for 9 minutes, or 2 hours in the oven')).toEqual([9, 120])

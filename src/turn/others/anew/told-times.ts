@@ -1,8 +1,8 @@
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
+import { timesInEnglish } from '#rules/time/days-elsewhere'
 import { withHoursInFigures } from '#rules/time/hours-in-words'
 import type { SpokenTime } from '#rules/time/said-time'
-import { withTimesOfEast } from '#rules/time/without-blanks'
 import { germanMonth } from '#turn/orders/as-read'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { sayingOf } from '#wishes/patterns'
@@ -11,7 +11,7 @@ import { sayingOf } from '#wishes/patterns'
 
 /** The same text with whole hours and days. */
 export function withWholeTimes(text: string): string {
-  const hours = withHoursInFigures(withTimesOfEast(text))
+  const hours = withHoursInFigures(timesInEnglish(text).text)
     .replace(ofList, '')
     .replace(between, '$1–$2')
     .replace(stretch, (whole, from: string, to: string, until: string, at: number, all: string) =>
@@ -100,6 +100,7 @@ export interface TimeTold {
 /** “Friday at 14:15, back at 18:30” are two, and so is “9 to 18”, of which "before it closes" means the second. */
 export function eachTimeOf(sentence: string): TimeTold[] {
   const plain = withWholeTimes(sentence)
+  const { asWritten } = timesInEnglish(sentence)
   const days = timesByDay(plain).filter((part) => !isRefused(part))
   const ofHours = plain.split(eachPart).filter((part) => timesToldIn(part).some(hasClock))
   const ofSpans = plain.split(eachPart).filter((part) => spansIn(part).length > 0)
@@ -108,7 +109,7 @@ export function eachTimeOf(sentence: string): TimeTold[] {
   const areApart = days.length > 1 || (ofHours.length > 1 && ofHours.every(namesThing))
   return parts.flatMap((part, place) => {
     const hours = eachHour(part)
-    const text = areApart ? part.trim() : sentence
+    const text = areApart ? asWritten(part.trim()) : sentence
     // “From 9 to 20 November”
     const isLast = isUntil.test(parts[place - 1]?.split(/\s/).at(-1) ?? '-x')
     const isStretch = isLast || (parts.length > place + 1 && isUntil.test(part.trim().split(/\s/).at(-1) ?? '-x'))
@@ -168,6 +169,9 @@ const isUntil = /^\s*(?:[–-]|to|till?|until|bis|al?|au|à|até|tot|do)\s*$/iu
 
 /** “À dix heures et demie” is one time. */
 const minutesBehind = '(?!\\s\\p{L}+ (?:medi[ao]|demie|mezz[ao]|meia|cuarto|quart|u[nm] quarto)(?!\\p{L}))'
-export const eachPart: RegExp = new RegExp(`,(?!\\d{3}(?!\\d))|[;，；\\n]|${minutesBehind}${beforeAnd.source}`, 'u')
+export const eachPart: RegExp = new RegExp(
+  `,(?!\\d{3}(?!\\d))|(?<=[\\p{Script=Hiragana}\\p{Script=Katakana}\\s])、|[;，；\\n]|${minutesBehind}${beforeAnd.source}`,
+  'u',
+)
 export const hasDay = ({ said: { clock: _, moreClocks, part, ...day } }: SpokenTime): boolean =>
   Object.keys(day).length > 0
