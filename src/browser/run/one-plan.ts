@@ -7,7 +7,7 @@ import { lvDoAction76 } from '#browser/run/one-step'
 import { isFree, parkBefore, pressByItself, yieldTo } from '#browser/run/only-the-user'
 import { throughWall, withoutTracking } from '#browser/run/planner'
 import { stepBySight } from '#browser/run/press-by-sight'
-import { consentFor } from '#browser/run/steps-that-need-a-yes'
+import { consentFor, refusesCookies } from '#browser/run/steps-that-need-a-yes'
 import { tellItIsNotAllowed, tellItWasRefused } from '#browser/run/tell-planner'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { asksForAnother, codeAsked } from '#browser/task/code-fields'
@@ -30,9 +30,10 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
   const tell = (more: string) => {
     job.note = [...done, job.note, more].filter(Boolean).join('\n')
   }
-  const plan: Plan = { job, planned, done, tell, first: steps[0], letOut: job.letOut }
+  const meant = steps.map((step) => byItsLabel(job, planned, step))
+  const plan: Plan = { job, planned, done, tell, first: meant[0], letOut: job.letOut }
   Object.assign(job, { note: '', isOutdated: false })
-  for (const step of steps) {
+  for (const step of meant) {
     if (/^(?:done|ask|stuck|signin)$/.test(step.action)) break
     const hasWorked = await take(plan, step)
     if (hasWorked !== 'go on') return hasWorked
@@ -110,7 +111,7 @@ async function take(plan: Plan, step: PlannedStep): Promise<Went> {
 async function leaveFor({ job, tell }: Plan, wanted: PlannedStep, page: Snapshot): Promise<Went> {
   const { message, task, run, answers } = job
   const consent = consentFor(page, wanted, task)
-  if (!consent) return 'go on'
+  if (!consent || (consent.isTracking && (await refusesCookies(job, page, wanted)))) return run.stopped || 'go on'
   if (answers.no.has(consent.name)) {
     if (consent.isTracking) job.wall = insistsOn(cookieWall(page))
     tellItWasRefused(job)
@@ -246,6 +247,17 @@ function sameControl(planned: Snapshot, now: Snapshot, step: PlannedStep): Plann
   const distance = ({ x, y }: PageElement) => Math.hypot(x - meant.x, y - meant.y)
   const [nearest] = alike.sort((one, other) => distance(one) - distance(other))
   return nearest ? { ...step, element: nearest.i } : null
+}
+
+/** "23" may be the number of a control or what stands on one. Where the user has named the 23rd, and not what has that number, it is the day. */
+function byItsLabel({ task }: Job, page: Snapshot, step: PlannedStep): PlannedStep {
+  const { element: label } = step
+  if (typeof label !== 'string' || !/^\d+$/.test(label)) return step
+  const isNamed = ({ text }: PageElement) => isIn(task.instruction ?? '', text)
+  const byNumber = lvElByRef5(page, label)
+  const control = page.elements.find(({ text, interactable }) => text === label && interactable !== false)
+  const isMeant = control && isNamed(control) && !(byNumber?.text && isNamed(byNumber))
+  return isMeant ? { ...step, element: control.i } : step
 }
 
 /** A label says what is meant on any page. “14” is a day there, and not the fourteenth control of a page that no planner has seen. */

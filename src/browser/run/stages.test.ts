@@ -48,8 +48,9 @@ let limits: object
 let refusals: string[]
 /** How many requests find no server. */
 let outage: number
-/** All with the same label. */
+/** All with the same label, unless each has its own. */
 let buttons: number
+let labels: string[]
 let label: string
 /** The button is a link to there, which gives the box away and leads back to the page. */
 let leadsTo: string | undefined
@@ -75,6 +76,7 @@ beforeEach(() => {
   outage = 0
   sends = false
   buttons = 1
+  labels = []
   label = 'More'
   leadsTo = undefined
   question = { id: 1, label: 'More', question: '“More” sends this. Shall I let it go out?', kind: 'POST' }
@@ -117,7 +119,12 @@ beforeEach(() => {
       held = []
     }
     const button = { tag: 'button', type: 'button', text: label, href: leadsTo, x: 1, w: 9, h: 9, interactable: true }
-    const elements = Array.from({ length: buttons }, (_, i) => ({ ...button, i, y: 1 + 20 * i }))
+    const elements = Array.from({ length: buttons }, (_, i) => ({
+      ...button,
+      text: labels[i] ?? label,
+      i,
+      y: 1 + 20 * i,
+    }))
     const snapshot = { url, title: 'Shop', text, headings: [], walls: {}, elements, viewport: { w: 1280, h: 800 } }
     return { ok: true, state: { url, title: 'Shop', held, sent }, snapshot, came: 'out' }
   }) as never)
@@ -137,6 +144,20 @@ async function run(steps: PlannedStep[] | null, wish = 'Find the price of the la
 }
 
 const more: PlannedStep = { action: 'click', element: 0 }
+
+test.each([
+  ['What does a boat cost on 23 January?', '23', 24],
+  ['What does a boat cost on 22 January?', '23', 23],
+  ['What does a boat cost?', '23', 23],
+])('“%s”: of the days of a calendar, “%s” presses control %i', async (wish, element, pressed) => {
+  vi.mocked(lvPost5).mockClear()
+  looks = ['Pick a day', 'It costs 39 euros']
+  labels = Array.from({ length: 30 }, (_, i) => `${i - 1}`)
+  buttons = labels.length
+  await run([{ action: 'click', element }], wish)
+  const clicks = vi.mocked(lvPost5).mock.calls.flatMap(([, body]) => (body?.action === 'click' ? [body.element] : []))
+  expect(clicks).toEqual([pressed])
+})
 
 test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]>([
   ['a model that says nothing', ['Lamps'], null, { status: 'failed' }, /the model didn't answer/],

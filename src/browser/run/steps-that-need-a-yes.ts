@@ -1,3 +1,5 @@
+import { isOnlySecond } from '#browser/run/ask-model'
+import type { Job } from '#browser/run/one-run'
 import { browserSays } from '#browser/says'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { lineOf } from '#browser/task/page-lines'
@@ -6,12 +8,13 @@ import { plansDeed } from '#browser/task/what-was-sent'
 import type { PictureBeside } from '#chats/picture-beside'
 import { literal } from '#rules/language/literal'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { consentsOn } from '#rules/pages/cookie-walls'
+import { agreesToCookies, consentsOn } from '#rules/pages/cookie-walls'
 import { isIn } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { isOneOf } from '#rules/safety/reach'
-import { cut, shorten } from '#rules/text'
+import { cut, oneLine, shorten } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
+import { untrusted } from '#rules/wire/model-calls'
 
 /**
  * What a task may not do by itself. Code decides it from the page and the step, never the planner: that one has read the
@@ -69,6 +72,27 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
       name: `host ${host}`,
     }
   return null
+}
+
+/** Few languages are known here, and in all others “Refuse” would be taken for a yes to the cookies. */
+export async function refusesCookies(
+  job: Pick<Job, 'chat' | 'run'>,
+  page: Snapshot,
+  step: PlannedStep,
+): Promise<boolean> {
+  const label = oneLine(lvElByRef5(page, step.element)?.text || wordsOn(page, step))
+  if (!label || agreesToCookies(label)) return false
+  const lines = page.text.split('\n')
+  const place = lines.findLastIndex((line) => line.includes(label))
+  const notice = lines.slice(Math.max(0, place - 5), place + 3).join('\n')
+  return isOnlySecond(
+    job,
+    `This is the notice about cookies on a web page, in whatever language:
+${untrusted(cut(notice, longest), 'page')}
+First: does whoever presses “${cut(label, 60)}” there allow the site more than it needs to work, or pay for something?
+Second: does that refuse it, or allow only what the site needs?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`,
+  )
 }
 
 /** Words press what shows just them, or else what has them in it: by whatever a planner calls a control, it is judged. */

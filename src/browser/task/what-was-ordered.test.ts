@@ -34,6 +34,18 @@ test.each([
     'Saturday 16 January · 11:20 has just filled up, so we have moved you to 16:20.',
   ],
   ['Book seats 4A and 4B', ['Row 2', '4A', '4B', '5F'], 'We have your wish.', '4A · 4B · 5F'],
+  [
+    'Bestill synstest 14. januar kl. 10.30. Kari Lunde, 912 34 567, kari@lunde.example',
+    ['Synstest hos Grünerløkka', 'Kari Lunde, 912 34 567, kari@lunde.example', 'Mobil: 912 34 567'],
+    'Du har time til synstest.',
+    '',
+  ],
+  [
+    'Zarezerwuj rząd 6, miejsca 7 i 8, 17 stycznia',
+    ['Rząd 6, miejsce 8', 'Rząd 6, miejsce 7; Rząd 6, miejsce 8'],
+    'Do zobaczenia!',
+    'Rząd 6, miejsce 8 · Rząd 6, miejsce 7',
+  ],
   ['Join on Thursday', ['12 € each', 'Thursday', 'Monday', 'Courses'], 'See you.', 'Thursday · Monday'],
   ['Réserve le gîte', ['Ces nuits coûtent maintenant 560 €. Rien n’est encore réservé.'], 'Le 12 février.', ''],
   ['Reserve the flat on 12 May', ['12 May', 'We reserve nothing before you say so.'], 'See you.', '12 May'],

@@ -50,7 +50,7 @@ export function orderedIn(
     row
       .split(' · ')
       .filter((part) => !isPersonal(part) && !part.startsWith('☐ ') && !areSentences.test(part) && !isStep(part, wish))
-      .flatMap((part) => (isSentence.test(part) ? part : withoutField(part).split(/, (?=[\p{L}\p{Nd}])/u))),
+      .flatMap((part) => (isSentence.test(part) ? part : thingsOf(withoutField(part)))),
   )
   // Beside “Soup 1” there is “Bread 1”, and beside Thursday Monday, be it in a row of its own.
   const alone = rows.flatMap((parts) => (parts.length === 1 ? parts : []))
@@ -76,6 +76,18 @@ export function orderedIn(
   const whole = [...(thingsAlone.length > 0 ? thingsAlone : others), ...answers].join(' · ')
   return whole.length > longest ? '' : whole
 }
+/** “Ann Lee, 030 123456, ann@lee.example” is somebody the user knows, and “Row 6, seat 7; Row 6, seat 8” are two places. */
+function thingsOf(part: string): string[] {
+  const places = part.split('; ')
+  if (places.every((one) => isPlace.test(one))) return places
+  const things = part.split(/, (?=[\p{L}\p{Nd}+])/u)
+  return things.some(isContact) ? things.filter((one) => /\p{Nd}/u.test(one) && !isContact(one)) : things
+}
+const isPlace = /^\p{L}+ \p{Nd}{1,3}, \p{L}+ \p{Nd}{1,3}$/u
+const isContact = (text: string): boolean =>
+  /^\S+@\S+\.\p{L}+$/u.test(text) ||
+  (/^\+?[\d ()/-]+$/.test(text) && text.replace(/\D/g, '').length > 6 && !namesDay(text))
+
 const kindOf = (part: string) => (isWeekday(plain(part)) ? 'day' : formOf(part).includes('0') ? formOf(part) : '')
 const isAsked = /[?？;]$/
 /** “4” alone says nothing. */

@@ -251,6 +251,9 @@ export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
   return answers.filter(agreesTo).map(({ element }) => element)
 }
 
+/** “Accept” in a language that is known here. What any other button does there only a model can tell. */
+export const agreesToCookies = (label: string): boolean => agrees.test(labelOf({ text: label }))
+
 /** Somebody has said no to it by a button with this label. */
 export function refusesTracking(page: Page<Button>, label: string): boolean {
   const form = labelOf({ text: label })
