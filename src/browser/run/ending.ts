@@ -109,7 +109,9 @@ async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep, quotes: r
   if (last) {
     // Only a look-up or the like has left. But a helmet in the cart may be all that was wanted.
     const isDone = last.isTaken && Boolean(last.shows?.length) && (await isAsWanted(job, last.shows!))
-    task.isConfirmed = isDone || (await isUncalledFor(job, quotes))
+    const isByHand = !isDone && hasHelped(job) && quotes.length > 0 && (await isAsWanted(job, quotes))
+    if (isByHand) last.shows = [...quotes]
+    task.isConfirmed = isDone || isByHand || (await isUncalledFor(job, quotes))
     return ''
   }
   if (confirmationOn(task, run, page, step)) await borneOut(job, page, [], [], [])
@@ -121,6 +123,9 @@ async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep, quotes: r
     ? 'Only a link was followed. Does the page say that all is done? Then say so again, and press nothing twice. Else press what sends it, or be stuck.'
     : 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
 }
+
+/** Who was asked for the number of their card has often paid in the page, and says no more than “Done”. */
+const hasHelped = ({ message, run }: Job): boolean => message.ask76?.done === true || run.returnedAfter !== undefined
 
 /** “If there is a place left, book it”: these lines say that there is none, so nothing had to be done. */
 const isUncalledFor = async (job: Job, lines: readonly string[]): Promise<boolean> =>

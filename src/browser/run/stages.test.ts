@@ -155,8 +155,10 @@ test.each([
   labels = Array.from({ length: 30 }, (_, i) => `${i - 1}`)
   buttons = labels.length
   await run([{ action: 'click', element }], wish)
-  const clicks = vi.mocked(lvPost5).mock.calls.flatMap(([, body]) => (body?.action === 'click' ? [body.element] : []))
-  expect(clicks).toEqual([pressed])
+  const asked = vi
+    .mocked(lvPost5)
+    .mock.calls.map(([, body]) => body as { action?: string; element?: number } | undefined)
+  expect(asked.flatMap((one) => (one?.action === 'click' ? one.element : []))).toEqual([pressed])
 })
 
 test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]>([
