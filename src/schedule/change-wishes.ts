@@ -38,7 +38,7 @@ import {
   skipsOnce,
   thoseOfEachHour,
 } from '#schedule/end-reminder'
-import { backOn } from '#schedule/last-day-said'
+import { backOn, lastDayOf, untilAfter } from '#schedule/last-day-said'
 import { asksOfSpan, isOfReminders } from '#schedule/list-reminders'
 import { asMoved, moved, newTimeIn, onlyOnce } from '#schedule/move-reminder'
 import { leftOutOf } from '#schedule/one-day-of-series'
@@ -80,9 +80,17 @@ export const reminderThere: Wish = {
   told: {
     what: 'which reminder',
     way: 'show, move, move once, reword, skip once, done (this time alone), pause, resume, run or delete (for good)',
-    time: 'new time, the day to skip, or new words',
+    time: 'new time, “until Friday” for its last day, the day to skip, or new words',
   },
-  settles: (found) => (otherWays[found.way ?? ''] ? { ...found, way: otherWays[found.way!]! } : found),
+  settles(found) {
+    const { way = '', time = '' } = found
+    // “End | Friday”: it comes until then.
+    const last =
+      /^(?:end|stop|finish|delete)$/.test(way) && time ? untilAfter(time) || (lastDayOf(time) ? time : '') : ''
+    if (last || (way === 'end' && time)) return { ...found, way: 'move', time: last || `until ${time}` }
+    return otherWays[way] ? { ...found, way: otherWays[way] } : found
+  },
+  asSaid: endingThen,
   pointsTo: 'what',
   asksWhich: true,
   ends({ way = '' }) {
@@ -371,6 +379,8 @@ function notTheLast(order: Order['reminderOrder'] | null, clause: string, chat?:
 function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const { what = '', way = '' } = found
   if (!way || way === 'show') return found
+  const ending = endingThen(found, clause)
+  if (ending !== found) return ending
   const ofPart = way === 'delete' ? ofPartSaid(found, clause) : null
   if (ofPart) return ofPart
   // Of "both" each order has its own name.
@@ -418,8 +428,16 @@ const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']
 
 /** As models write them by themselves: what isn't known would only show the reminder. */
 const otherWays: Readonly<Record<string, string>> = {
-  ...{ cancel: 'delete', remove: 'delete', list: 'show', complete: 'done', finish: 'done' },
-  ...{ postpone: 'move', reschedule: 'move', snooze: 'move once' },
+  ...{ cancel: 'delete', remove: 'delete', end: 'delete', list: 'show', complete: 'done', finish: 'done' },
+  ...{ postpone: 'move', reschedule: 'move', change: 'move', snooze: 'move once' },
+}
+
+/** "No more drops after tomorrow": a model that deletes them now would take those of tomorrow as well. */
+function endingThen(found: Found, clause: string): Found {
+  const those = found.way === 'delete' ? remindersCalled(nameOf(found.what)) : []
+  const isSeries = those.length > 0 && those.every(({ id }) => !isOnce(reminderNamed(id)?.rule))
+  const last = isSeries && (untilAfter(clause) || untilAfter(found.time ?? ''))
+  return last ? { ...found, way: 'move', time: last } : found
 }
 
 /** "Push the Swahili goal out by two months": many a model takes whatever has a date for a reminder. */

@@ -99,6 +99,17 @@ export function lastDayOf(text: string): { day: Day; rest: string } | null {
   return end && 'day' in end ? { day: end.day, rest: text.replace(end.said, ' ').trim() } : null
 }
 
+/** "No more drops after tomorrow": until then they come as ever. */
+export function untilAfter(text: string): string {
+  for (const { 0: lead, index } of text.matchAll(afterThen)) {
+    const end = dayBehind(text, lead, index, Date.now())
+    // "After tomorrow's appointment"
+    const isOfThing = end && /^['’]s(?!\p{L})/u.test(text.slice(index + end.said.length))
+    if (end && 'day' in end && !isOfThing) return `until ${dayText(end.day)}`
+  }
+  return ''
+}
+
 /** "Skip it till Monday", "not today and tomorrow": the day on which it comes again, and what else is said. */
 export function backOn(text: string): { day: Day; from: number; when: string; rest: string } | null {
   const end = endIn(text, Date.now()) ?? monthIn(text)
@@ -248,4 +259,5 @@ const forDays = new RegExp(
   `(?<!\\p{L})(?:(?:for|für|durante|pendant|pour|per|por) (?:(?:the next|die nächsten|los próximos|les|i prossimi|os próximos) )?(?<count>[\\p{L}\\d]+) (?<unit>${units})|(?<many>[\\p{L}\\d]+) (?<units>${units}) lang)(?!\\p{L})`,
   'iu',
 )
+const afterThen = new RegExp(`(?<!\\p{L})(?:${sayingOf('afterThen')})\\s`, 'giu')
 const untilThen = new RegExp(`(?<!\\p{L})(?:${sayingOf('untilThen')})\\s`, 'giu')

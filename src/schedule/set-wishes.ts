@@ -361,7 +361,9 @@ function agreesToThing(clause: string, thing: string, chat?: Chat): boolean {
  * when. "Need to ring the bank" is to be done, and so is what goes on from a reminder.
  */
 function asksNeedlessly({ time = '', what = '' }: Found, message: string, chat?: Chat): boolean {
-  const isTimed = [time, message].some((text) => timesIn(text).some(({ said: { clock, fromNow } }) => clock || fromNow))
+  // "20 perc múlva" is read as a whole alone.
+  const times = [wholeTime(time) ?? [], timesIn(time), timesIn(message)].flat()
+  const isTimed = times.some(({ said: { clock, fromNow } }) => clock || fromNow)
   if (isTimed || spokenOf(chat) || isUnlisted(message) || isToldAsOrder(message)) return false
   return (
     !says(message, 'remind', 'alarm', 'know', 'aim', 'begs', 'time', 'when', 'chore', 'yes') &&

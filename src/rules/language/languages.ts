@@ -182,7 +182,7 @@ const foreign = {
     mandag tirsdag onsdag torsdag fredag lørdag søndag
     januar februar mars april mai juni juli august september oktober november desember`,
   fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu
-    kun tai otin otettu ostettu myin sain meni vielä enää jo älä haluaa laita joo että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
+    minuutin päästä tunnin kuluttua kun tai otin otettu ostettu myin sain meni vielä enää jo älä haluaa laita joo että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
     soittaa äidille maitoa sää sivun sivulta sivulla paljon maksaa lippu kaksi kahdelle
     maanantaina tiistaina keskiviikkona torstaina perjantaina lauantaina sunnuntaina`,
   hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg

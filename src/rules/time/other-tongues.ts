@@ -294,7 +294,11 @@ export function* inEnglish(text: string): Generator<string> {
   tongues ??= Object.keys(each).map(tongueOf)
   const [count] = /^\D*(\d+)\D+$/.exec(plain)?.slice(1) ?? []
   for (const { relative } of count ? tongues : []) {
-    const unit = units.find((one) => relative.format(Number(count), one).toLowerCase() === plain)
+    // In a hurry, "peste 20 de minute" loses its "de".
+    const unit = units.find((one) => {
+      const own = relative.format(Number(count), one).toLowerCase()
+      return own === plain || own.replace(' de ', ' ') === plain
+    })
     if (unit) yield `in ${count} ${unit}s`
   }
   const daysTold = [...alternate, ...spoken, ...partOfDay]

@@ -5,7 +5,7 @@ import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
+import { addDays, clockText, DAY_MS, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
@@ -59,7 +59,10 @@ export function newRule(
   message: string = '',
 ): ScheduleRule | string {
   const isAgain = says(message, 'again', 'same') || sameTime.test(message)
-  const rule = ruleIn(task, when.replace(shortWeekday, '$1-feira'), said, there ?? userZone(), isAgain)
+  const zone = there ?? userZone()
+  const read = ruleIn(task, when.replace(shortWeekday, '$1-feira'), said, zone, isAgain)
+  const isThisWeek = thisDay.test(`${when} ${message}`)
+  const rule = isThisWeek || !task.nextTs ? read : inItsWeek(read, when, task.nextTs, zone)
   if (typeof rule === 'string') return rule
   const meant = there ? ruleFromElsewhere(rule, there, userZone(), Date.now()) : rule
   if (!meant) return scheduleSays(said)('unclearTime', { said: when })
@@ -71,6 +74,20 @@ export function newRule(
 }
 
 const sameTime = saying('sameTime')
+
+/** "It's been moved to Sunday", of what was to come on Saturday in a week: that is the day after it, and not tomorrow. */
+function inItsWeek(rule: ScheduleRule | string, when: string, former: number, zone: string): ScheduleRule | string {
+  const { weekdays, isNext, date, every } = wholeTime(when)?.said ?? {}
+  if (typeof rule === 'string' || rule.kind !== 'once' || weekdays?.length !== 1 || isNext || date || every) return rule
+  const at = instantIn(rule.at, zone)
+  const weeks = Math.round((former - at) / (7 * DAY_MS))
+  if (weeks < 1 || weeks > mostWeeks) return rule
+  return ruleFromArgs({ at: `${dayText(addDays(rule.at, 7 * weeks))} ${clockText(at, zone).slice(11)}` })
+}
+const thisDay =
+  /(?<!\p{L})(?:this|diese[nrs]?|est[ea]|ce|cette|quest[oa]|deze|denna|denne|tę|ten|эт[оу]|bu)\s\p{L}|[这這今]/iu
+/** Further away, who names a weekday may as well want it soon. */
+const mostWeeks = 3
 
 /** "Quinta" may be the fifth elsewhere, and is a Thursday where something is moved to it. */
 const shortWeekday = /^(segunda|terça|quarta|quinta|sexta)$/i

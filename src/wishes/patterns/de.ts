@@ -414,6 +414,7 @@ export const de = {
   byThen: /bis/u,
   costsOf: /kosten/u,
   asExpense: /als (?:ausgaben?|einnahmen?|kosten)/u,
+  afterThen: /nach(?: dem)?/u,
   untilThen: /bis(?: zum| einschließlich)?/u,
   todayAndTomorrow: /heute und morgen/u,
   // Of a number it makes a day: “lieber am 3.”

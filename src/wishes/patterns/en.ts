@@ -553,6 +553,7 @@ export const en = {
   costsOf: /costs?/u,
   asExpense: /as (?:an )?(?:expenses?|spending|costs?|income)/u,
   // Before the last day of a reminder: “from today to Friday”
+  afterThen: /after/u,
   untilThen: /until|till?|(?<=(?:from|starting) (?:today|tomorrow|\d)[^,;]{0,15}\s)to/u,
   todayAndTomorrow: /today and tomorrow/u,
 

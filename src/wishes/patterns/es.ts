@@ -386,6 +386,7 @@ export const es: Patterns = {
   byThen: /hasta|antes de/u,
   costsOf: /costes?|costos?/u,
   asExpense: /como (?:un )?(?:gastos?|ingresos?)/u,
+  afterThen: /después del?/u,
   untilThen: /hasta(?: el)?/u,
   todayAndTomorrow: /hoy y mañana/u,
   leadsToDay: /el|d[ií]a/u,

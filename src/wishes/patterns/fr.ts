@@ -353,6 +353,7 @@ export const fr: Patterns = {
   byThen: /avant|d['’]ici/u,
   costsOf: /coûts?|frais/u,
   asExpense: /comme (?:une? )?(?:dépenses?|frais|revenus?)/u,
+  afterThen: /après(?: le)?/u,
   untilThen: /jusqu['’](?:à|au)/u,
   todayAndTomorrow: /aujourd['’]hui et demain/u,
   leadsToDay: /le/u,

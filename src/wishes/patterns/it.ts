@@ -346,6 +346,7 @@ export const it: Patterns = {
   byThen: /entro|prima d[ei]/u,
   costsOf: /cost[oi]/u,
   asExpense: /come (?:una? )?(?:spes[ae]|uscit[ae]|entrat[ae])/u,
+  afterThen: /dopo(?: il)?/u,
   untilThen: /fino (?:a[dl]?|alla)/u,
   todayAndTomorrow: /oggi e domani/u,
   leadsToDay: /il/u,

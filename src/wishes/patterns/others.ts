@@ -33,6 +33,8 @@ export const others: Patterns = {
 
   justThat: /o tym|om det|daaraan|eraan|hieraan/u,
 
+  afterThen: /na|efter|etter|po|после|після|sonra/u,
+
   andElsewhere: /en|och|og/u,
   andToDo: /en(?= (?:ook )?om )/u,
 

@@ -330,6 +330,7 @@ export const pt: Patterns = {
   byThen: /até/u,
   costsOf: /custos?/u,
   asExpense: /como (?:uma? )?(?:despesas?|gastos?|receitas?)/u,
+  afterThen: /depois d[eao]/u,
   untilThen: /até(?: [oa])?/u,
   todayAndTomorrow: /hoje e amanhã/u,
   leadsToDay: /dia/u,
