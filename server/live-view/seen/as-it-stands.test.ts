@@ -219,10 +219,10 @@ test.each([
   expect([found.filter(Boolean).length, await isSeenIn([last])]).toEqual([1, false])
 })
 
-test('what was set for an earlier order, or in a list whose field shows it, stands beside no question', async () => {
+test('what was set for an earlier order, taken away, or chosen in a list whose field shows it, stands beside no question', async () => {
   const list = ['One', 'Two', 'Three'].map((one) => `<li onclick="pick('${one}')">${one}</li>`).join('')
   const page = await visit(
-    `<!doctype html><div id="a" hidden>${child}<button onclick="fetch('/order', { method: 'POST', body: 'tea=1' }); a.hidden = true">Order tea</button></div><button onclick="a.hidden = false">Tea</button><button id="field" onclick="list.hidden = false">How many</button><ul id="list" hidden style="position: absolute; background: white; cursor: pointer">${child}${list}</ul><script>const pick = (one) => { field.textContent = one; list.hidden = true }</script><p style="margin-top: 300px">${order}</p>`,
+    `<!doctype html><div id="a" hidden>${child}<button onclick="fetch('/order', { method: 'POST', body: 'tea=1' }); a.hidden = true">Order tea</button></div><button onclick="a.hidden = false">Tea</button><button id="field" onclick="list.hidden = false">How many</button><ul id="list" hidden style="position: absolute; background: white; cursor: pointer">${child}${list}</ul><script>const pick = (one) => { field.textContent = one; list.hidden = true }</script><p id="row">${child}<button onclick="row.remove()">Remove</button></p><p style="margin-top: 300px">${order}</p>`,
   )
   await page.goOn('Tea')
   await page.press('Order tea')
@@ -230,6 +230,7 @@ test('what was set for an earlier order, or in a list whose field shows it, stan
   await page.answer('yes')
   await page.goOn('How many')
   await page.goOn('Two')
+  await page.goOn('Remove')
   await page.press('Order')
   const { above = [], ...last } = await page.picture()
   expect(await isSeenIn([...above, last])).toBe(false)

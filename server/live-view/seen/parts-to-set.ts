@@ -30,17 +30,22 @@ export function findPartsToSet(
     chain.push(one)
   const kindOf = (one: Element) => `${one.localName} ${one.className}`
   // Among rows that are all alike it is about one.
-  const others = chain.flatMap((one) =>
-    Array.from(one.parentElement?.children ?? []).filter(
-      (other) =>
-        other !== one &&
-        kindOf(other) === kindOf(one) &&
-        Array.from(other.getElementsByTagName(pressed!.localName)).some((alike) => kindOf(alike) === kindOf(pressed!)),
+  const others = new Set(
+    chain.flatMap((one) =>
+      Array.from(one.parentElement?.children ?? []).filter(
+        (other) =>
+          other !== one &&
+          kindOf(other) === kindOf(one) &&
+          Array.from(other.getElementsByTagName(pressed!.localName)).some(
+            (alike) => kindOf(alike) === kindOf(pressed!),
+          ),
+      ),
     ),
   )
+  const isInOther = (one: Element | null): boolean => one !== null && (others.has(one) || isInOther(one.parentElement))
   const parts: Settable[][] = []
   const all = findSettable(controls)
-    .filter((one) => one.top < to && one.bottom > from && !others.some((other) => other.contains(one.one)))
+    .filter((one) => one.top < to && one.bottom > from && !isInOther(one.one))
     .toSorted((one, other) => one.top - other.top)
   for (const one of all) {
     const part = parts.at(-1)

@@ -64,9 +64,9 @@ export const picturesIn = ({ above = [], image, w, h }: PartPictured): PartOfPic
 
 /** Of that step, what is out of sight by now. */
 function onlyOf({ part, edge }: Step, out: StepOutOfSight): PartOfPicture[] {
-  const { image, w, h } = part
+  const { image, w, h, pressed } = part
   const [from, to] = [Math.max(0, out.from - edge), Math.min(h, out.to - edge)]
-  const last = to > from ? [{ image, w, h, only: { from, to } }] : []
+  const last = to > from ? [{ image, w, h, only: { from, to }, ...(pressed && { pressed }) }] : []
   return out.from < edge ? [...(part.above ?? []), ...last] : last
 }
 

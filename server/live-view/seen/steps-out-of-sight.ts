@@ -8,6 +8,10 @@ interface Step {
   layer: Element | null
   isFixed: boolean
   isOneOfMany: boolean
+  /** It leads to another page, though its document may stay. */
+  isWay: boolean
+  /** All that was on the page, and what of it is in the picture. */
+  there: Settable[]
   seen: Settable[]
 }
 interface Apart {
@@ -49,14 +53,16 @@ export function noteStep(
   const isAmongAlike = (one: Element | null) =>
     one !== null &&
     Array.from(one.parentElement?.children ?? []).filter((other) => other.localName === one.localName).length > 2
-  const seen = findSettable(controls).filter(
-    (one) => !one.isFaded && one.bottom > top && one.top < bottom && (!isOver || isOnTop(one)),
-  )
+  const there = findSettable(controls).filter(({ isFaded }) => !isFaded)
+  const seen = there.filter((one) => one.bottom > top && one.top < bottom && (!isOver || isOnTop(one)))
   const isOneOfMany = isAmongAlike(pressed) || isAmongAlike(pressed?.parentElement ?? null)
   const isFixed = layer !== null && getComputedStyle(layer).position === 'fixed'
-  apart.vexoraSteps = [...(apart.vexoraSteps ?? []), { number, pressed, layer, isFixed, isOneOfMany, seen }].slice(
-    -most,
-  )
+  const way = pressed?.closest<HTMLAnchorElement>('a[href]')
+  const isWay = /^http/.test(way?.href ?? '') && way!.href.split('#')[0] !== location.href.split('#')[0]
+  apart.vexoraSteps = [
+    ...(apart.vexoraSteps ?? []),
+    { number, pressed, layer, isFixed, isOneOfMany, isWay, there, seen },
+  ].slice(-most)
   return null
 }
 
@@ -65,14 +71,16 @@ export function noteStep(
  * in a part that has closed.
  */
 export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof settableParts): StepOutOfSight[] {
-  const { vexoraSteps: steps = [] } = globalThis as Apart
+  const { vexoraSteps: all = [] } = globalThis as Apart
+  const steps = all.slice(all.findLastIndex(({ isWay }) => isWay) + 1)
   if (steps.length === 0) return []
   const keyOf = ({ under, says }: Settable) => `${under}\n${says}`
   const viewOf = (seen: readonly Settable[]) => ({
     places: new Map(seen.map(({ one, under }) => [one, under])),
     words: new Set(seen.map(keyOf)),
   })
-  const views = [viewOf(findSettable(controls).filter(({ isFaded }) => !isFaded))]
+  const present = findSettable(controls).filter(({ isFaded }) => !isFaded)
+  const views = [viewOf(present)]
   // Many a page makes all of it anew with each press, or puts the next step into the same controls.
   const isStillSeen = (one: Settable) =>
     views.some(
@@ -85,14 +93,28 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
   const isPassing = ({ layer, isFixed }: Step) => {
     if (!layer || isThere(layer)) return false
     const first = steps.findIndex((one) => one.layer === layer)
-    if (first === 0) return isFixed
+    const wasThere = steps[first - 1]?.there.some(({ one }) => layer.contains(one)) ?? true
+    if (wasThere) return isFixed
     return isThere(steps[first - 1]!.pressed) && steps.findLast((one) => one.layer === layer)!.isOneOfMany
+  }
+  const isNotice = (one: Element) => {
+    let around: Element | null = one
+    while (around && getComputedStyle(around).position !== 'fixed') around = around.parentElement
+    return around !== null || one.closest('[role=status], [role=alert], [aria-live]') !== null
+  }
+  /** What the press has taken away, as from a basket, isn't set any more. Nothing has come in its place. */
+  const isTakenAway = (step: Step, gone: readonly Settable[]) => {
+    const words = new Set(step.there.map(({ says }) => says))
+    const next = steps[steps.indexOf(step) + 1]?.there ?? present
+    const isNew = ({ one, says }: Settable) => !words.has(says) && !isNotice(one)
+    const isLeft = ({ one }: Settable) => one.isConnected && !present.some((other) => other.one === one)
+    return !next.some(isNew) && !gone.some(isLeft)
   }
   const beside = 100
   const matter: StepOutOfSight[] = []
   for (const step of steps.toReversed()) {
     const gone = isPassing(step) ? [] : step.seen.filter((one) => !isStillSeen(one))
-    if (gone.length === 0) continue
+    if (gone.length === 0 || isTakenAway(step, gone)) continue
     // Plain text beside it is as good as gone, too: up to what is still there.
     const [top, bottom] = [Math.min(...gone.map((one) => one.top)), Math.max(...gone.map((one) => one.bottom))]
     const from = Math.max(top - beside, ...step.seen.map((one) => one.bottom).filter((end) => end <= top))

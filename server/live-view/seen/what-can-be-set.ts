@@ -84,12 +84,20 @@ export function findSettable(controls: string): Settable[] {
   /** It leads to another page. */
   const isWay = (one: Element) =>
     one instanceof HTMLAnchorElement && /^http/.test(one.href) && one.href.split('#')[0] !== location.href.split('#')[0]
+  const alike = new Map<Element, Map<string, number>>()
+  const lookOf = (one: Element) => `${one.localName} ${one.className} ${one.getAttribute('style')}`
+  const looksIn = (parent: Element) => {
+    const looks = alike.get(parent) ?? new Map<string, number>()
+    if (!alike.has(parent))
+      for (const one of parent.children)
+        for (const look of [one.localName, lookOf(one)]) looks.set(look, (looks.get(look) ?? 0) + 1)
+    alike.set(parent, looks)
+    return looks
+  }
+  /** It is the only one among others that looks so. */
   const looksOther = (one: Element) => {
-    const others = Array.from(one.parentElement?.children ?? []).filter(
-      (other) => other !== one && other.localName === one.localName,
-    )
-    const lookOf = (other: Element) => `${other.className} ${other.getAttribute('style')}`
-    return others.length > 1 && others.every((other) => lookOf(other) !== lookOf(one))
+    const looks = one.parentElement && looksIn(one.parentElement)
+    return looks !== null && looks.get(one.localName)! > 2 && looks.get(lookOf(one)) === 1
   }
   const isSet = (one: Element) =>
     one.matches(

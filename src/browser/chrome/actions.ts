@@ -117,10 +117,10 @@ const element = record({
 const walls = record({ password: flag, login: flag, captcha: flag, payment: flag })
 const viewport = record({ w: number, h: number })
 const seen = { image: text, w: number, h: number }
+const pressed = record({ x: number, y: number, w: number, h: number })
 const part = record({
-  ...seen,
-  above: listOf(record({ ...seen, only: record({ from: number, to: number }) })),
-  pressed: record({ x: number, y: number, w: number, h: number }),
+  ...{ ...seen, pressed },
+  above: listOf(record({ ...seen, pressed, only: record({ from: number, to: number }) })),
 })
 const batchStep = record({ action: text, params: anything })
 const target = { x: place, y: place, selector: text, text }

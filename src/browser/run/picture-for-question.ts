@@ -4,12 +4,15 @@ import type { Job } from '#browser/run/one-run'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { PictureBeside } from '#chats/picture-beside'
 import { lvPost5 } from '#relay/live-view'
-import type { PagePicture, PartOfPicture, PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
+import type { PartOfPicture, PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
 
 const patience = 5000
 const quality = 0.85
-/** In pixels of the page, around the control. One of the two colours can be seen on any ground. */
-const frame = { room: 5, corner: 8, lines: [['#fff', 6] as const, ['#d6006c', 3] as const] }
+/** In pixels of the page, around the control. One of the two colours can be seen on any ground. What was pressed before has a thin one. */
+const frame = {
+  ...{ room: 5, corner: 8 },
+  lines: { now: [['#fff', 6] as const, ['#d6006c', 3] as const], before: [['#d6006c', 1] as const] },
+}
 
 /**
  * The part of the page that a question is about, with all that is set there: many a site only draws that, and then no words of ours tell it. Null where it
@@ -31,23 +34,27 @@ async function seenInOwnChrome(
   held: number,
   isAnew: boolean,
 ): Promise<PartPictured | null> {
-  const part = (await myChrome.screenshot(tabId, { held, isAnew })).part
+  const { part } = await myChrome.screenshot(tabId, { held, isAnew })
   const seen = part && seenIn(part)
-  if (!seen) return null
-  const { x, y, w, h } = part.pressed ?? {}
-  const isPlaced = x !== undefined && y !== undefined && w !== undefined && h !== undefined
+  return seen ? { ...seen, above: (part.above ?? []).flatMap((one) => seenIn(one) ?? []) } : null
+}
+
+type Told<Given> = { [Name in keyof Given]?: Given[Name] extends object | undefined ? Told<Given[Name]> : Given[Name] }
+function seenIn({
+  image,
+  w,
+  h,
+  pressed: { x, y, w: wide, h: high } = {},
+  only: { from, to } = {},
+}: Told<PartOfPicture>) {
+  if (!image || !w || !h) return null
+  const isPlaced = x !== undefined && y !== undefined && wide !== undefined && high !== undefined
   return {
-    ...seen,
-    above: (part.above ?? []).flatMap(({ only, ...one }) => {
-      const picture = seenIn(one)
-      return picture ? [{ ...picture, ...cutTo(only) }] : []
-    }),
-    ...(isPlaced && { pressed: { x, y, w, h } }),
+    ...{ image, w, h },
+    ...(isPlaced && { pressed: { x, y, w: wide, h: high } }),
+    ...(from !== undefined && to !== undefined && { only: { from, to } }),
   }
 }
-const cutTo = ({ from, to }: { from?: number; to?: number } = {}): Pick<PartOfPicture, 'only'> =>
-  from !== undefined && to !== undefined ? { only: { from, to } } : {}
-const seenIn = ({ image, w, h }: Partial<PagePicture>): PagePicture | null => (image && w && h ? { image, w, h } : null)
 
 /** In one picture. Nobody has to look for what is pressed. */
 async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<PictureBeside> {
@@ -62,7 +69,7 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<Pi
     const size = bitmap.width / w
     return { bitmap, top: Math.round(only.from * size), high: Math.round((only.to - only.from) * size) }
   })
-  const { room, corner, lines } = frame
+  const { room, lines } = frame
   // It may lie at the very edge of the window.
   const beyond = pressed ? Math.max(0, pressed.y + pressed.h + 2 * room - last.h) * scale : 0
   const width = Math.max(...bitmaps.map((one) => one.width))
@@ -72,25 +79,36 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<Pi
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, width, height)
   let down = 0
-  for (const { bitmap, top, high } of strips) {
+  for (const [at, { bitmap, top, high }] of strips.entries()) {
     pen.drawImage(bitmap, 0, top, bitmap.width, high, 0, down, bitmap.width, high)
+    const before = above[at]
+    if (before?.pressed) mark(pen, before.pressed, down - top, bitmap.width / before.w, lines.before)
     down += high
   }
   const top = down - strips.at(-1)!.high
-  if (pressed) {
-    pen.translate(0, top)
-    pen.scale(scale, scale)
-    for (const [strokeStyle, lineWidth] of lines) {
-      Object.assign(pen, { strokeStyle, lineWidth })
-      pen.beginPath()
-      pen.roundRect(pressed.x - room, pressed.y - room, pressed.w + 2 * room, pressed.h + 2 * room, corner)
-      pen.stroke()
-    }
-  }
+  if (pressed) mark(pen, pressed, top, scale, lines.now)
   return {
     image: surface.toDataURL('image/jpeg', quality),
     w: width,
     h: height,
     ...(pressed && { at: top + (pressed.y + pressed.h / 2) * scale }),
   }
+}
+
+function mark(
+  pen: CanvasRenderingContext2D,
+  { x, y, w, h }: NonNullable<PartOfPicture['pressed']>,
+  top: number,
+  scale: number,
+  lines: readonly (readonly [colour: string, width: number])[],
+): void {
+  const { room, corner } = frame
+  pen.setTransform(scale, 0, 0, scale, 0, top)
+  for (const [strokeStyle, lineWidth] of lines) {
+    Object.assign(pen, { strokeStyle, lineWidth })
+    pen.beginPath()
+    pen.roundRect(x - room, y - room, w + 2 * room, h + 2 * room, corner)
+    pen.stroke()
+  }
+  pen.resetTransform()
 }

@@ -147,12 +147,12 @@ export interface PartToPicture extends TabNamed {
   isAnew?: boolean
 }
 export interface PartOfPicture extends PagePicture {
+  /** The control that is asked about, or was pressed then, from the upper left corner of the picture. */
+  pressed?: { x: number; y: number; w: number; h: number }
   /** Only what lies between these heights is meant. */
   only?: { from: number; to: number }
 }
-export interface PartPictured extends PagePicture {
-  /** The control that is asked about, from the upper left corner of the picture. */
-  pressed?: { x: number; y: number; w: number; h: number }
+export interface PartPictured extends Omit<PartOfPicture, 'only'> {
   /** What isn't in view with it, from top to bottom. */
   above?: PartOfPicture[]
 }
