@@ -145,7 +145,8 @@ async function partsToSet(
       part = await show()
     }
     if (!part || part.bottom - part.top < 2 * edge) continue
-    pictures.unshift(await shoot(part.top, part.bottom, part), ...(await asides(part.top, part.bottom)))
+    const aside = part.hasAside ? await asides(part.top, part.bottom) : []
+    pictures.unshift(await shoot(part.top, part.bottom, part), ...aside)
   }
   return pictures
 }

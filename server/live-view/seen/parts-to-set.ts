@@ -8,6 +8,8 @@ export interface PartToSet {
   bottom: number
   /** It had to be read on to. */
   isMoved: boolean
+  /** Something in it may be scrolled by itself. */
+  hasAside: boolean
 }
 interface Apart {
   vexoraAimed?: Element | null
@@ -88,5 +90,6 @@ export function showPartToSet({ place, head }: { place: number; head: number }):
   const isMoved = top < head || bottom > innerHeight
   if (isMoved) part[Math.floor(part.length / 2)]!.place.scrollIntoView({ block: 'center', behavior: 'instant' })
   const now = sidesOf()
-  return { ...now, top: Math.max(now.top, head), bottom: Math.min(now.bottom, innerHeight), isMoved }
+  const hasAside = part.some(({ one, place }) => one !== place || one.localName === 'iframe')
+  return { ...now, top: Math.max(now.top, head), bottom: Math.min(now.bottom, innerHeight), isMoved, hasAside }
 }

@@ -114,7 +114,12 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
   const matter: StepOutOfSight[] = []
   for (const step of steps.toReversed()) {
     const gone = isPassing(step) ? [] : step.seen.filter((one) => !isStillSeen(one))
-    if (gone.length === 0 || isTakenAway(step, gone)) continue
+    if (gone.length === 0) continue
+    if (isTakenAway(step, gone)) {
+      // Nor is it in the steps before.
+      views.push(viewOf(gone))
+      continue
+    }
     // Plain text beside it is as good as gone, too: up to what is still there.
     const [top, bottom] = [Math.min(...gone.map((one) => one.top)), Math.max(...gone.map((one) => one.bottom))]
     const from = Math.max(top - beside, ...step.seen.map((one) => one.bottom).filter((end) => end <= top))

@@ -76,7 +76,7 @@ export function findSettable(controls: string): Settable[] {
   }
   const isDrawing = (one: Element, style: CSSStyleDeclaration, { width, height }: DOMRect) =>
     Math.min(width, height) >= 16 &&
-    (one.localName === 'canvas' ||
+    (/^(?:canvas|iframe)$/.test(one.localName) ||
       (Math.max(width, height) <= 240 &&
         (/^(?:img|svg)$/.test(one.localName) ||
           (one.childNodes.length === 0 &&
@@ -111,7 +111,7 @@ export function findSettable(controls: string): Settable[] {
   const start: Around = { clip: everywhere, list: null, cursor: '', isIn: false, isFaded: false }
   const around = new Map<Element, Around>([[document.body, start]])
   const found: Settable[] = []
-  let under = ''
+  const heads: { part: Element | null; says: string }[] = []
   for (const one of allIn(document.body)) {
     const outer = around.get(one.parentElement ?? (one.getRootNode() as ShadowRoot).host)
     const style = outer && getComputedStyle(one)
@@ -133,9 +133,11 @@ export function findSettable(controls: string): Settable[] {
     })
     if (!isSeen || outer.isIn) continue
     const isHead = !mayPress && isHeading(one, style!)
-    if (isHead && !isFaded) under = lettersOf(one.textContent)
+    if (isHead && !isFaded)
+      heads.push({ part: one.parentElement?.parentElement ?? null, says: lettersOf(one.textContent) })
     if (!isPart && !isHead && (mayPress || !isDrawing(one, style!, box))) continue
     const says = lettersOf(one.getAttribute('aria-label') ?? one.getAttribute('name') ?? one.textContent)
+    const under = heads.findLast(({ part }) => part?.contains(one) !== false)?.says ?? ''
     const weight = isPart ? 1 + Number(isSet(one)) : 0
     const place = outer.list ?? one
     const sides = outer.list ? sidesOf(outer.list) : { left, right, top, bottom }
