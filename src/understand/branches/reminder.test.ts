@@ -49,6 +49,8 @@ beforeEach(() => {
   isAway = false
   reachLocalRelay({})
   const reach = fetch
+  // Where no model answers, nobody has to wait until others are asked as well.
+  vi.stubGlobal('__understand32', { fallbackAfterMs: 1 })
   vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
     if (isAway) throw new TypeError('offline')
     return reach(address, options)
