@@ -1,5 +1,5 @@
 import { validateHeaderValue } from 'node:http'
-import { recordOf } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import { VERSION } from '#rules/version'
 import { type Fetched, guardedFetch } from '../outside/guarded'
@@ -102,7 +102,13 @@ export function openApi(service: Service, first: Credential, budget: Budget, ren
   const inJson = async (method: Raw['method'], path: Path, body?: unknown, query?: Query) => {
     const sent =
       body === undefined ? {} : { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
-    const said = answerIn(await send(path, { method, ...(query && { query }), ...sent }))
+    const answer = await send(path, { method, ...(query && { query }), ...sent })
+    const said = answerIn(answer)
+    // A hotel's network has put its own page there.
+    if (typeof said === 'string' && /^\s*<(?:!doctype html|html)/i.test(said)) throw new Refused('no_answer')
+    // Else a calendar that can't be read would be a free day.
+    if (isFailure(recordOf(said), path))
+      throw new Refused('provider_refused', { detail: withoutSecrets(reasonIn({ body: answer.bytes }), credential) })
     isPart = goesOn(recordOf(said))
     return said
   }
@@ -178,6 +184,12 @@ function refusalOf(answer: Fetched, credential: Credential, { codeOf }: Service,
   return new Refused(code, detail ? { detail } : {})
 }
 
+/** Some answer "200 OK" and tell in it that nothing came of it. Beside what was found, GraphQL tells what was not. */
+function isFailure({ error, errors, object }: Readonly<Record<string, unknown>>, path: Path): boolean {
+  const isTold = (typeof error === 'string' && error !== '') || isRecord(error) || object === 'error'
+  return isTold || (Array.isArray(errors) && errors.length > 0 && !path.endsWith('/graphql'))
+}
+
 /** Services tell in a few ways that a list has another page. */
 function goesOn(said: Readonly<Record<string, unknown>>): boolean {
   const { nextPageToken, next_cursor, has_more, next_page, paging, links, '@odata.nextLink': link } = said
@@ -185,10 +197,10 @@ function goesOn(said: Readonly<Record<string, unknown>>): boolean {
   return next.some(Boolean)
 }
 
-const saidIn = ({ body }: Fetched) => recordOf(safely(() => JSON.parse(body.toString()) as unknown, null))
+const saidIn = ({ body }: Pick<Fetched, 'body'>) => recordOf(safely(() => JSON.parse(body.toString()) as unknown, null))
 
 /** What the service says of it, which helps to ask better. */
-function reasonIn(answer: Fetched): string {
+function reasonIn(answer: Pick<Fetched, 'body'>): string {
   const said = saidIn(answer)
   const inner = recordOf(said.error)
   const found = [inner.message, said.message, said.error_description, said.error_summary, said.detail, said.error]

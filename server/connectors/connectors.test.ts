@@ -70,6 +70,16 @@ test.each([
 })
 
 test.each([
+  ['{"error":{"code":403,"message":"Not with that key"}}', { error: 'provider_refused', detail: 'Not with that key' }],
+  ['{"errors":[{"message":"No"}]}', { error: 'provider_refused' }],
+  ['<!DOCTYPE html><title>Hotel Wi-Fi</title>', { error: 'no_answer' }],
+])('“200 OK” with %s is no answer to anything', async (text, refusal) => {
+  const { world, ann } = await connected()
+  world.says(github, { text })
+  expect(await ann('connectors/call', issue)).toMatchObject({ ok: false, ...refusal })
+})
+
+test.each([
   ['Resource not accessible by personal access token', 'scope_missing'],
   ['Request had insufficient authentication scopes.', 'scope_missing'],
   ['Shared properties can only be changed by the organizer of the event.', 'provider_refused'],

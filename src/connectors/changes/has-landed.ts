@@ -20,6 +20,9 @@ export async function prove(write: Write, changes: Changes, tries: readonly numb
     const told = write.answer[proof.field]
     return { isThere: proof.kind === 'result' ? told === true : textOf(told) !== '', link }
   }
+  // Of what it has made, a service tells at least how it is asked for.
+  const isNamed = proof.kind !== 'seen' || Object.values(changes.itself?.(write) ?? {}).every(Boolean)
+  if (!isNamed) return { isThere: false, link }
   let found: Proven = { isThere: false, link }
   for (const wait of tries) {
     if (wait > 0) await new Promise((goOn) => setTimeout(goOn, wait))

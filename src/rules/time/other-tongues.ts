@@ -125,10 +125,10 @@ const partOfDay = [
   [/dagmiddag/gu, 'dag afternoon'],
   [/dagavond/gu, 'dag evening'],
   [/(?<=(?:周|星期)[一二三四五六日天])、(?=周|星期)/gu, '和'],
-  // "Elke dag 8:00 en 22:00", "pon i wt 18:00"
-  [/(?<=\S) (?:en|i|oraz|och|og|ja|a|és|și|ve|и|і|та|και|dan) (?=\S)/gu, ' and '],
   [/(?<=every month) (?:op de |den |dnia )?(\d{1,2})(?:(?:st)?e|de|\.|:e)?(?= )/gu, ' on the $1th'],
 ] as const
+/** "Elke dag 8:00 en 22:00", "pon i wt 18:00" */
+const joined = /(?<=\S) (?:en|i|oraz|och|og|ja|a|és|și|ve|и|і|та|και|dan) (?=\S)/gu
 /** "Over een uur" has no number. */
 const spans = [
   [
@@ -239,10 +239,31 @@ const eachTime = word(
   ].join('|'),
 )
 
+/** “De segunda a sexta” are five days. In Czech, “a” is "and". */
+const stretches: Readonly<Record<string, string>> = {
+  pt: 'a|à|até(?: a)?',
+  ca: 'a|fins a',
+  nl: 'tot(?: en met)?|t/m',
+  pl: 'do',
+  sv: 'till|t\\.?o\\.?m\\.?',
+  da: 'til',
+  nb: 'til',
+  cs: 'a[žz]|do',
+  sk: 'a[žz]|do',
+  ro: 'până',
+  ru: 'по|до',
+  uk: 'по|до',
+  el: 'έως|μέχρι',
+  id: 'sampai|hingga',
+}
+const leadsToStretch = /(?<!\p{L})(?:de|da|van|od|från|fra|de la|с|з|від|από|dari) (?=\S*day to )/u
+
 interface Tongue {
   /** All of its forms, each in a group of its own, with what they are in English. */
   forms: RegExp
   names: readonly string[]
+  /** What stands between the first and the last day of several. */
+  until: RegExp | null
   relative: Intl.RelativeTimeFormat
 }
 
@@ -266,7 +287,11 @@ function tongueOf(language: string): Tongue {
     return [own.toLowerCase(), name] as const
   })
   const forms = [...near, ...named, ...months, [each[language]!, 'every'] as const, ...day]
+  const until = stretches[language]
+    ? new RegExp(`(?<=day) (?:${stretches[language]}) (?=\\S+day(?!\\p{L}))`, 'u')
+    : null
   return {
+    until,
     forms: word(forms.map(([form]) => `(${withoutMarksToo(form)})`).join('|')),
     names: forms.map(([, name]) => name),
     relative,
@@ -289,7 +314,7 @@ export function* inEnglish(text: string): Generator<string> {
   // Most other texts have no number, and so neither an hour nor a span.
   if (plain.length > longestOfDays || !/\p{L}/u.test(plain)) return
   const whole = withoutBlanksInEnglish(plain)
-  if (whole && /\d|midnight/.test(whole)) yield whole
+  if (whole) yield whole
   if (!/\d/.test(plain)) return
   tongues ??= Object.keys(each).map(tongueOf)
   const [count] = /^\D*(\d+)\D+$/.exec(plain)?.slice(1) ?? []
@@ -304,8 +329,10 @@ export function* inEnglish(text: string): Generator<string> {
   const daysTold = [...alternate, ...spoken, ...partOfDay]
     .reduce((text, [forms, name]) => text.replace(forms, name), plain)
     .replace(daily, 'every day')
-  for (const { forms, names } of tongues) {
-    const told = daysTold.replace(forms, (_, ...found: unknown[]) => names[found.findIndex(Boolean)]!)
+  for (const { forms, names, until } of tongues) {
+    const named = daysTold.replace(forms, (_, ...found: unknown[]) => names[found.findIndex(Boolean)]!)
+    const days = until ? named.replace(until, ' to ').replace(leadsToStretch, '') : named
+    const told = days.replace(joined, ' and ')
     // Who has said "завтра в восемь" doesn't mean nine, which is the hour of a day that is named alone.
     const isTime = plain.length <= longest || told.startsWith('every ')
     if (told !== plain && isTime) yield told.replace(little, 'at').replace(/\bat (?!\d)/g, '')

@@ -67,6 +67,10 @@ const elsewhere = /^(?:marca|maja|mei|rano|jutro|sobot[ay])(?!\p{L})/u
 const isThere =
   /[ąćęłńśźż]|(?<!\p{L})(?:w|we wtorek|jest|dnia|godz|od|het|een|uur|uw|op|om|naar|voor|aan)(?!\p{L})|(?<!\p{L})o \d/u
 
+/** "Meio-dia e meia" is half past twelve, and no noon. */
+const pastNoon =
+  /^(?:(?:ao?|à|alle|às) )?(?:(meio[- ]dia|mediod[ií]a|midi|mezzogiorno)|(meia[- ]noite|medianoche|minuit|mezzanotte)) (?:et?|y) (?:(meia|media|demie?|mezz[ao])|quinze|cuarto|quart|un quarto)(?!\p{L})/u
+
 /** In letters. What tells "the sun" from a Sunday stands right before it. */
 const longestLead = 40
 
@@ -93,6 +97,12 @@ export function piecesOf(text: string): Piece[] {
     const shown = shownDateAt(rest)
     if (shown) {
       take(shown.length, { date: shown.date })
+      continue
+    }
+    const noon = pastNoon.exec(rest)
+    if (noon) {
+      const [{ length }, , night, half] = noon
+      take(length, { clock: { h: night ? 0 : 12, mi: half ? 30 : 15, isExact: true } })
       continue
     }
     // "2moro" and "2 mal täglich" begin with a digit, and are no numbers.

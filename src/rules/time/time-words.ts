@@ -213,7 +213,7 @@ const rows: readonly Row[] = [
     'part',
     {
       [morning]: `first thing in the morning, first thing, in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana, esta mañana,
-      de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 清晨, 凌晨, 今早, 's ochtends, 's morgens, rano`,
+      de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, da madrugada, de madrugada, de la madrugada, manhãs, 早上, 上午, 早晨, 清晨, 凌晨, 今早, 's ochtends, 's morgens, rano`,
       [noon]: `at noon, noon, midday, at midday, at lunch, at lunchtime, at lunch time, mittag, am mittag, mittags, in der mittagspause, a mediodía, al mediodía,
       mediodía, à midi, midi, à l'heure du déjeuner, a mezzogiorno, mezzogiorno, all'ora di pranzo, ao meio-dia, meio-dia, na hora do almoço, 中午, w południe`,
       [afternoon]: `in the afternoon, this afternoon, afternoon, nachmittag, am nachmittag, nachmittags, por la tarde, de la tarde,
