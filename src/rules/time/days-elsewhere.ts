@@ -18,7 +18,8 @@ export const timesInEnglish: (text: string) => InEnglish = remembered((written) 
   const swapped: [own: string, english: string][] = []
   const { forms, names } = daysIn(tongue)
   const text = written.replace(forms, (own, ...found: unknown[]) => {
-    const english = names[found.findIndex(Boolean)]!
+    const place = found.findIndex(Boolean)
+    const english = `${names[place]}${found[names.length] ? ' at ' : ''}`
     swapped.push([own, english])
     return english
   })
@@ -37,11 +38,17 @@ const months = listed(
   'January, February, March, April, May, June, July, August, September, October, November, December',
 )
 
+/** “Tirsdag kl. 17” is one time. */
+const beforeHour = 'kl\\.?|klockan|klokken|klo|om|o|v|ve|в|о|στις|la|saat|pukul'
+
 const daysIn = remembered((tongue: string) => {
   // Ukrainian has the letters of Russian.
   const each = (tongue === 'ru' ? ['ru', 'uk'] : [tongue]).flatMap(namesIn)
   return {
-    forms: new RegExp(`(?<![\\p{L}\\p{M}])(?:${each.map(([own]) => `(${own})`).join('|')})(?![\\p{L}\\p{M}])`, 'giu'),
+    forms: new RegExp(
+      `(?<![\\p{L}\\p{M}])(?:${each.map(([own]) => `(${own})`).join('|')})(?![\\p{L}\\p{M}])( (?:${beforeHour}) ?(?=\\d))?`,
+      'giu',
+    ),
     names: each.map(([, name]) => name),
   }
 })

@@ -74,7 +74,8 @@ export async function linesMeant(
   if (isOfSum && (isOwnFigure || says(named, 'all', 'several'))) return null
   const isNamed = isOfSum && holding(named, lines).length > 0
   // "And the water, too", of an invoice of which the answer has told the power alone
-  if (isOfSum && !isNamed && standsElsewhere(named, turn)) return null
+  const isOfTime = hasGap(order.found.time) && holding(named, lines).length === 0
+  if (((isOfSum && !isNamed) || isOfTime) && standsElsewhere(named, turn)) return null
   if (only && others.length === 0 && isNamed && !isIn(only) && answersOfAll(turn).some(isIn)) return lines
   // "Who is that?" – “Paolo.” – "Remind me the evening before": of the answer before that, which has told when he comes.
   const isOfBefore = only !== undefined && isThat(named) && !answerRead(turn.chat).includes(only.text)
