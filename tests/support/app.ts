@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { test as base, inject, type TestAPI } from 'vitest'
 import { placeOf } from '../../server/commands/place'
-import { fewerProcesses } from './fewer-processes'
+import { fewerProcesses, inOneBrowser } from './fewer-processes'
 import { type ScriptedModels, startModels } from './model-server'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
 import { giveBack, usedPage } from './used-page'
@@ -124,7 +124,8 @@ async function browserOf(kind: Journey['kind']): Promise<Browser> {
   if (opened?.kind === kind && opened.browser.isConnected()) return opened.browser
   await opened?.browser.close()
   const env = { ...process.env, FONTCONFIG_FILE: join(import.meta.dirname, 'fonts/fonts.conf') }
-  opened = { kind, browser: await chromium.launch({ executablePath: inject(kind), args: flags, env }) }
+  const args = kind === 'shell' ? [...flags, ...inOneBrowser] : flags
+  opened = { kind, browser: await chromium.launch({ executablePath: inject(kind), args, env }) }
   return opened.browser
 }
 

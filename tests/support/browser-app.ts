@@ -6,7 +6,7 @@ import type { Acted, SessionOpened } from '#rules/wire/live-view-routes'
 import { createApp } from '../../server/app'
 import { readSettings } from '../../server/settings'
 import { clientToken } from '../../server/store'
-import { fewerProcesses, oneProcess } from './fewer-processes'
+import { fewerProcesses, inOneBrowser, oneProcess } from './fewer-processes'
 import { leadOutside } from './outside-names.mjs'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
 import './sqlite'
@@ -84,7 +84,8 @@ export async function startBrowserApp(chromium?: string, flags = ''): Promise<Br
 /** The path of a script that starts the browser. */
 function starterIn(folder: string, flags: string, chromium?: string): string {
   const path = join(folder, 'start-browser')
-  const start = (one: string) => `exec '${one}' "$@" ${fewerProcesses} ${flags}`
+  const start = (one: string) =>
+    `exec '${one}' "$@" ${fewerProcesses} ${one === inject('shell') ? inOneBrowser.join(' ') : ''} ${flags}`
   const [shell, own] = [start(inject('shell')), start(inject('chromium'))]
   const choice = `case "$*" in */${plain.profile}*\\ *) ${shell} ${oneProcess} ;; */${apart.profile}\\ *) ${shell} ;; *) ${own} ;; esac`
   writeFileSync(path, `#!/bin/sh\n${chromium ? start(chromium) : choice}\n`, { mode: 0o755 })
