@@ -174,8 +174,9 @@ test('in a list that keeps only the rows in view, no other row is pressed than t
   // Just below the window.
   await expect(pressFrom(850)).rejects.toMatchObject({ message: expect.stringContaining('ELEMENT') })
   const { result } = await page.act<CodeRun>('runcode', { code: 'scrollY' })
-  const { state } = await pressFrom(1900 - Number(result))
-  expect(state.held?.[0]?.question).toContain('Lesson 21 ')
+  await pressFrom(1900 - Number(result))
+  const question = async () => (await page.act('ping')).state.held?.[0]?.question ?? ''
+  await expect.poll(question).toContain('Lesson 21 ')
 })
 
 test('what is set under a sheet that has come up to confirm it is seen as it stood before', async () => {
