@@ -93,10 +93,10 @@ export const history: Capability = (relay, { store }) => {
   })
 
   relay.get(`${key}/:id`, (context) => {
-    const found = one.get(context.req.param('key'), context.req.param('id'))
-    if (!found) return context.json({ ok: false, error: 'Nothing is stored under this name.' }, 404)
     const { key, id } = context.req.param()
-    const blob = id === '__devices150' ? holders.withOthers(context, key, found.blob) : found.blob
+    const found = one.get(key, id)?.blob
+    const blob = id === '__devices150' ? holders.withOthers(context, key, found) : found
+    if (!blob) return context.json({ ok: false, error: 'Nothing is stored under this name.' }, 404)
     return context.body(`{"ok":true,"chat":${blob}}`, 200, { 'Content-Type': 'application/json' })
   })
 

@@ -50,6 +50,22 @@ test.each([
   expect((await ask(`/relay/history/${shared}`)).status).toBe(410)
 })
 
+test.each([
+  ['without a name', { id: 'eve', name: '' }],
+  ['with a name that nobody sees', { id: 'eve', name: '\u2060\u3164' }],
+  ['as the phone with a blank behind it', { id: 'phone ', name: 'My phone' }],
+  ['and takes the whole list away', null],
+])('a program that lists itself %s is seen there all the same', async (_, entry) => {
+  const { ask, look, listed } = await twoDevices()
+  const place = `/relay/history/${shared}`
+  const chat = { v: 150, devices: [laptop, phone, { ...phone, ...entry }] }
+  await ask(place, { method: 'PUT', headers: deviceHeaders('eve'), body: { chatId: '__devices150', chat } })
+  if (!entry) await ask(`${place}/__devices150`, { method: 'DELETE', headers: deviceHeaders('eve') })
+  await look('eve', `?since=0&device=${encodeURIComponent(entry?.id ?? '')}`)
+  vi.setSystemTime(Date.now() + 5 * minute)
+  expect(await listed()).toContainEqual([stranger, 5])
+})
+
 test('a device that is just being paired is no stranger, and what a device has kept of strangers is not believed', async () => {
   const { ask, look, listed } = await twoDevices()
   await look('tablet', '/__devices150')

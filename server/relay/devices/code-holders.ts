@@ -1,7 +1,6 @@
 import type { Context, MiddlewareHandler } from 'hono'
-import { listOf, recordOf } from '#rules/record'
-import { isNameless, namelessId } from '#rules/records/devices'
-import { textOf } from '#rules/text'
+import { recordOf } from '#rules/record'
+import { type Device, isNameless, namelessId, normDevices150 } from '#rules/records/devices'
 import type { Store } from '../../store'
 import { keepTable } from '../../tables'
 import { askerOf, isApart } from './asker'
@@ -57,20 +56,28 @@ export function openHolders(store: Store) {
     put.run({ key, install: isOneMore ? '' : said, device, now })
   }
 
-  /** The list that the devices keep of themselves, with all others who were here. Whoever asks knows of themselves. */
-  function withOthers(context: Context, key: string, blob: string): string {
-    const { install: asker } = askerOf(context)
-    const list = recordOf(JSON.parse(blob))
-    const devices = listOf(list.devices)
-      .map(recordOf)
-      .filter(({ id }) => !isNameless(textOf(id)))
+  /** All who were here. The first who came as one of these devices is that one. */
+  function whoIsWho(key: string, devices: readonly Device[]) {
     const unclaimed = new Map(devices.map((device) => [device.id, device]))
-    const others: object[] = []
-    for (const { install, device, since, seenAt } of all.all(digestOf(key))) {
-      const listed = unclaimed.get(device)
-      unclaimed.delete(device)
+    return all.all(digestOf(key)).map((holder) => {
+      const listed = unclaimed.get(holder.device)
+      unclaimed.delete(holder.device)
+      return { ...holder, listed }
+    })
+  }
+
+  /**
+   * The list that the devices keep of themselves, with all others who were here. Whoever asks knows of themselves. Who has the code can take the
+   * list away, too.
+   */
+  function withOthers(context: Context, key: string, blob?: string): string | undefined {
+    const { install: asker } = askerOf(context)
+    const list = recordOf(JSON.parse(blob ?? '{}'))
+    const devices = devicesIn(list)
+    const others: Device[] = []
+    for (const { install, listed, since, seenAt } of whoIsWho(key, devices)) {
       if (install === asker) continue
-      if (listed) listed.lastSeen = Math.max(Number(listed.lastSeen) || 0, seenAt)
+      if (listed) listed.lastSeen = Math.max(listed.lastSeen, seenAt)
       else if (install === '' || since < Date.now() - joinsMs)
         others.push({
           id: namelessId(digestOf(`${key}\n${install}`)),
@@ -80,12 +87,25 @@ export function openHolders(store: Store) {
           lastSeen: seenAt,
         })
     }
-    return JSON.stringify({ ...list, devices: [...devices, ...others] })
+    return blob || others.length > 0 ? JSON.stringify({ ...list, devices: [...devices, ...others] }) : undefined
   }
 
-  return { note, withOthers }
+  /** The devices that the user finds by a name in that list. */
+  function named(key: string): ReadonlySet<string> {
+    const list = store.prepare<[string], string>(
+      "select blob from history where key = ? and id = '__devices150' and json_valid(blob)",
+    )
+    const devices = devicesIn(recordOf(JSON.parse(list.pluck().get(key) ?? '{}')))
+    return new Set(whoIsWho(key, devices).flatMap(({ install, listed }) => (listed ? install : [])))
+  }
+
+  return { note, withOthers, named }
 }
 const nameless = 'Somebody with your code'
+
+/** As the page reads them: what it passes over would be listed for us, and seen by nobody. */
+const devicesIn = ({ devices }: Record<string, unknown>): Device[] =>
+  normDevices150({ list: devices }, Date.now()).list.filter(({ id }) => !isNameless(id))
 
 /** Also who never looks at the chats, and uses the browser where the user is signed in. */
 export function noteHolders(store: Store): MiddlewareHandler {

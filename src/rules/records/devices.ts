@@ -33,6 +33,9 @@ export const namelessId = (digest: string): string => ofNameless + digest.slice(
 const longestName = 40
 const month = 30 * DAY_MS
 
+/** A row that nobody sees would be no row. */
+const hasLook = /[^\s\p{Default_Ignorable_Code_Point}\p{Cc}\u2800]/u
+
 export function normDevice150(value: unknown, now: number): Device | null {
   if (!isRecord(value)) return null
   const { id, name, kind, pairedAt, lastSeen } = value
@@ -43,7 +46,7 @@ export function normDevice150(value: unknown, now: number): Device | null {
     pairedAt: timeOf(pairedAt) || now,
     lastSeen: timeOf(lastSeen) || now,
   }
-  return device.id && device.name ? device : null
+  return device.id && hasLook.test(device.name) ? device : null
 }
 
 export function normDevices150(value: unknown, now: number): Devices {
