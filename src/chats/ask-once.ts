@@ -24,6 +24,8 @@ interface Ask {
   buttons?: { id: string; label: string }[]
   /** It quotes what a model or a stranger has written: no picture in it is loaded, and each link shows its address. */
   outsideText?: true
+  /** It speaks of what stands above it in the chat, and nobody says yes to that elsewhere. */
+  ofAbove?: true
   /** The message whose work asks: with that its question ends. */
   of?: string
   /** What it is about, as somebody sees it. Null where nothing can be seen. It may come after the words. */
@@ -68,7 +70,7 @@ export const ASK_EXPIRY_MS125 = 600_000
 export function askOnce74(chat: Chat | null, ask: EditableAsk): Promise<Answer>
 export function askOnce74(chat: Chat | null, ask?: Ask): Promise<string | null>
 export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAsk> = {}): Promise<Answer> {
-  const { kind = '', text = '', buttons = [], editable = [], outsideText, of, picture, toKeep } = ask
+  const { kind = '', text = '', buttons = [], editable = [], outsideText, ofAbove, of, picture, toKeep } = ask
   const card: ConfirmCard = {
     id: newId('ask74_'),
     kind,
@@ -92,14 +94,14 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
   const post = async () => chat && postAssistant20(chat, text, beside)
   // Where nothing is asked, nothing is allowed.
   if (!(await guard('Asking in a chat', post, null)) || !chat) return 'deny'
-  const approval = guard('Noting a question', () => note(chat, card, text), undefined)
+  const approval = guard('Noting a question', () => note(chat, card, text, ofAbove), undefined)
   if (approval) {
     save(chat)
-    void guard(
-      'Asking by notification',
-      async () => late.pushRegisterApproval153?.(approval, approval.detail, chat.id),
-      false,
-    )
+    const askThere = async () => {
+      const hasMore = Boolean(await picture) || approval.isCut === true
+      return waiting.has(card.id) && late.pushRegisterApproval153?.(approval, approval.detail, chat.id, hasMore)
+    }
+    void guard('Asking by notification', askThere, false)
   }
   const marked = markWhileAsked(chat)
   return new Promise((answer) => {
@@ -145,7 +147,12 @@ export function hasPicture(approvalId: string): boolean {
 }
 
 /** The Status screen lists what waits in all chats, and answers with the first button or a no. */
-function note(chat: Chat, { id, kind, buttons, editable = [] }: ConfirmCard, detail: string): Approval | undefined {
+function note(
+  chat: Chat,
+  { id, kind, buttons, editable = [] }: ConfirmCard,
+  detail: string,
+  isCut: boolean = false,
+): Approval | undefined {
   // Whoever answers there sees what they allow, as here.
   const fields = editable.map(({ label, id, value, note }) =>
     [`${label || id}: ${value}`, note].filter(Boolean).join(', '),
@@ -156,6 +163,7 @@ function note(chat: Chat, { id, kind, buttons, editable = [] }: ConfirmCard, det
     chatId: chat.id,
     // Of several things, it is the first that is allowed there.
     detail: [withoutStrokes(detail), ...buttons.slice(0, 1).flatMap(thingOn), ...fields].join('\n'),
+    isCut,
   }
   return late.recordApproval105?.(state.approvals105, raw, (decision) => {
     const ask = waiting.get(id)

@@ -199,10 +199,32 @@ test('a question can be answered from the notification, unless its page is looke
   expect(notification.actions.map(({ title }: { title: string }) => title)).toEqual(['Erlauben', 'Nicht erlauben'])
 })
 
-test('what is longer than a notification shows can be refused there, and is allowed in its chat alone', async () => {
+test('a question goes to paired devices, and to no program of somebody who has seen the code', async () => {
+  const { ask, subscribe } = open()
+  const key = 'o'.repeat(32)
+  const [asker, paired, program] = ['ins_1', 'ins_2', 'ins_9'].map((install) => ({
+    ...phone,
+    ...{ 'X-Vexo-Install': install, 'X-Vexora-User-Key': key },
+  }))
+  const devices = ['phone', 'desk'].map((id) => ({ id, name: `My ${id}` }))
+  await ask(`history/${key}`, { chatId: '__devices150', chat: { devices } }, asker, 'PUT')
+  for (const headers of [paired, program]) {
+    await ask(`history/${key}?since=0&device=desk`, undefined, headers)
+    await pass(second)
+  }
+  const told = [await subscribe('phone', asker), await subscribe('desk', paired), await subscribe('eve', program)]
+  await ask('push/approval', { approvalId: 'p4', detail: 'Send it to Ada?' }, asker)
+  await pass(second)
+  expect(told.map(({ got }) => got.length)).toEqual([1, 1, 0])
+})
+
+test.each([
+  ['is longer than a notification shows', { detail: `Send it to Ada? ${'Dear Ada! '.repeat(40)}` }],
+  ['stands in a picture beside the question', { detail: '“Continue” sends this to shop.example', hasMore: true }],
+])('what %s can be refused there, and is allowed in its chat alone', async (_, asked) => {
   const { ask, subscribe } = open()
   const device = await subscribe('phone')
-  await ask('push/approval', { approvalId: 'p3', detail: `Send it to Ada? ${'Dear Ada! '.repeat(40)}`, chatId: 'c1' })
+  await ask('push/approval', { approvalId: 'p3', chatId: 'c1', ...asked })
   await pass(second)
   const { notification } = await ask(`push/fetch?t=${device.got[0]!.t}`)
   expect(notification.actions.map(({ action }: { action: string }) => action)).toEqual(['deny'])

@@ -3,9 +3,11 @@ import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { keepTable } from '../../tables'
 import { askerOf } from '../devices/asker'
+import { openHolders } from '../devices/code-holders'
 import type { Capability } from '../ground'
 import { readJson } from '../read-json'
 import { decisionOn, dropDecision } from './push'
+import type { News } from './push-words'
 
 /**
  * Questions that may be answered in a notification, and the answers until the page fetches them. They belong to the
@@ -28,6 +30,8 @@ export const pushDecisions: Capability = (relay, { store, pushes }) => {
     "select approvalId from approvals where approvalId = ? and (install = ? or (user <> '' and user = ?))",
   )
 
+  const holders = openHolders(store)
+
   const idsIn = async (context: Context) => {
     const { approvalIds } = recordOf(await readJson(context))
     const { install, user } = askerOf(context)
@@ -45,8 +49,19 @@ export const pushDecisions: Capability = (relay, { store, pushes }) => {
     keep.run(approvalId, install, user, Date.now())
     // Who looks at the page answers there.
     if (asked.isSeen !== true) {
-      const news = { what: 'question', text: textOf(asked.detail), chatId: textOf(asked.chatId), approvalId } as const
-      pushes.announce({ about: `ask ${approvalId}`, news }, pushes.devicesOf({ install, user }))
+      const news: News = {
+        what: 'question',
+        text: textOf(asked.detail),
+        chatId: textOf(asked.chatId),
+        approvalId,
+        hasMore: asked.hasMore === true,
+      }
+      // A program of somebody who has seen the code would say yes to it.
+      const named = holders.named(context.req.header('X-Vexora-User-Key') ?? '')
+      const devices = pushes
+        .devicesOf({ install, user })
+        .filter((one) => one.install === install || named.has(one.install))
+      pushes.announce({ about: `ask ${approvalId}`, news }, devices)
     }
     return context.json({ ok: true })
   })

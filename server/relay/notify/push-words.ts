@@ -9,6 +9,8 @@ export interface News {
   text: string
   chatId?: string
   approvalId?: string
+  /** What it is about is seen in its chat alone. */
+  hasMore?: boolean
   /** Out of a backup that may be somebody else's: such a reminder comes in the app's own voice. */
   isOfFile?: boolean
 }
@@ -19,7 +21,7 @@ const longestText = 600
 const longestAllowed = 300
 
 export function notificationFor(
-  { what, text, chatId = '', approvalId, isOfFile }: News,
+  { what, text, chatId = '', approvalId, hasMore = false, isOfFile }: News,
   language: string,
 ): Notification {
   const say = serverSays(language)
@@ -31,7 +33,7 @@ export function notificationFor(
     ...(approvalId && {
       approvalId,
       actions: [
-        ...(text.length <= longestAllowed ? [{ action: 'allow', title: say('push.allow') }] : []),
+        ...(text.length <= longestAllowed && !hasMore ? [{ action: 'allow', title: say('push.allow') }] : []),
         { action: 'deny', title: say('push.deny') },
       ],
     }),

@@ -51,6 +51,7 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
     const answer = await askOnce74(chat, {
       kind: 'given-order',
       text: says('given.ask'),
+      ofAbove: true,
       buttons: [
         { id: 'do', label: says('given.yes') },
         { id: 'leave', label: says('given.no') },

@@ -82,3 +82,14 @@ test('a question is registered only while notifications are on, and a silent rel
   expect([await pushRegisterApproval153(approval, '', ''), await pushDecisionsPickup153()]).toEqual([false, false])
   expect(state.approvals105.list[0]?.status).toBe('pending')
 })
+
+test.each<[string, object, boolean]>([
+  ['has a picture beside it', { picture: Promise.resolve({ image: '', w: 0, h: 0 }) }, true],
+  ['speaks of what stands above it', { ofAbove: true }, true],
+  ['says all itself', { picture: Promise.resolve(null) }, false],
+])('of a question that %s, a notification knows it', async (_, more, hasMore) => {
+  Object.assign(late, { pushRegisterApproval153 })
+  state.pushEnabled153 = true
+  void askOnce74(chat, { text: 'Shall I do what they say?', ...more })
+  await vi.waitFor(() => expect(sent.approval).toMatchObject({ hasMore }))
+})

@@ -13,11 +13,15 @@ interface Decision {
   action?: unknown
 }
 
-/** Lets a question be answered from a notification, without the app being open. */
+/**
+ * Lets a question be answered from a notification, without the app being open. What is seen in its chat alone can be refused there, and no
+ * more.
+ */
 export async function pushRegisterApproval153(
   approval: Approval | null | undefined,
   detail: string,
   chatId: string,
+  hasMore: boolean = false,
 ): Promise<boolean> {
   if (!approval?.id || state.pushEnabled153 !== true) return false
   const { id, title, kind } = approval
@@ -30,6 +34,7 @@ export async function pushRegisterApproval153(
     chatId: chatId || '',
     kind: kind || 'ask',
     isSeen,
+    hasMore,
   }
   return (await ask('approval', asked)).ok === true
 }
