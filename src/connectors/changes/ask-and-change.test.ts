@@ -84,7 +84,7 @@ test('a text goes behind the words that are named, and is seen there afterwards'
   }
   const said = await run('gdocs', 'insertText', { id: link, text: ' Ferries.', after: 'Ice.' })
   expect(text).toBe('Ice. Ferries. Boats.')
-  expect(said).toBe(`Done — the text stands in Lakes. ${link}`)
+  expect(said).toBe(`Done — the text stands in “Lakes”. ${link}`)
   expect(card()).toContain('Add text on Google Docs?\n\nLakes\n\nText: Ferries.')
 })
 
@@ -400,7 +400,7 @@ test('cards and what follows them speak the language of the order', async () => 
   expect(card()).toBe(
     'GitHub: Issue ändern?\n\na/b #1\n\nStand: geschlossen\n\nIch frage jedes Mal, für später wird nichts gespeichert.',
   )
-  expect(said).toBe('Erledigt: Issue ändern (a/b #1). https://github.com/a/b/issues/1')
+  expect(said).toBe('Erledigt: Issue ändern („a/b #1“). https://github.com/a/b/issues/1')
 })
 
 test('what a service has to know first is asked in the language of the order', async () => {

@@ -177,7 +177,12 @@ async function outcomeOf(write: Write, changes: Changes, label: string): Promise
   if (isThere === false) return words('write.unconfirmed', { service: label, where })
   const isOwnWord = row.proof.kind === 'said' && row.done !== undefined
   if (isThere === null && !isOwnWord)
-    return words('write.told', { service: label, change: words.retell('card', row.name), target: write.target, where })
+    return words('write.told', {
+      service: label,
+      change: words.retell('card', row.name),
+      target: words('write.quote', { name: write.target }),
+      where,
+    })
   // Whoever has invited the user has given the event its title.
   return [literalLines(doneLine(write, changes)), write.note, hasGone(row) ? '' : where].filter(Boolean).join(' ')
 }
@@ -192,7 +197,8 @@ function doneLine(write: Write, { speaksAll }: Changes): string {
   const isTold = words.tongue === 'en' || speaksAll || told !== own
   // A date may end in a dot of its own: "26. Dez."
   if (told && isTold) return told.replace(/\.\.$/, '.')
-  return words('write.done', { change: words.retell('card', row.name), target })
+  // What others have called it could go on in our voice.
+  return words('write.done', { change: words.retell('card', row.name), target: words('write.quote', { name: target }) })
 }
 
 const phrases: Readonly<Record<string, string>> = {

@@ -9,7 +9,7 @@ import { isHarmless } from '#files/office/harmless-formula'
 import { lettersOf } from '#files/office/letters'
 import { largestOf } from '#rules/largest'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
+import { inQuotes, safely, textOf } from '#rules/text'
 
 /** Of a link to a document, or the id itself. A name is never taken for one. */
 export function extractDocId126(text: unknown): string {
@@ -125,7 +125,7 @@ function documents(service: Kind, rows: Changes['rows']): Changes {
   }
 }
 
-const written = ({ target }: Write) => `Done — the text stands in ${target}.`
+const written = ({ target }: Write) => `Done — the text stands in ${inQuotes(target)}.`
 
 export const gdocs: Changes = documents('gdocs', {
   insertText: {
@@ -138,7 +138,7 @@ export const gdocs: Changes = documents('gdocs', {
   replaceText: {
     name: 'Replace text',
     proof: { kind: 'text', op: 'getDoc', value: 'replaceText', gone: 'text' },
-    done: ({ target }) => `Done — the text is replaced in ${target}.`,
+    done: ({ target }) => `Done — the text is replaced in ${inQuotes(target)}.`,
   },
   createDoc: {
     name: 'Create a document',
@@ -159,7 +159,7 @@ const spreadsheets = documents('gsheets', {
   addSheet: {
     name: 'Add a tab',
     proof: { kind: 'contains', op: 'getSheet', field: 'sheet_titles', entry: 'title' },
-    done: ({ values, target }) => `Done — the tab ${values.title} is in ${target}.`,
+    done: ({ values, target }) => `Done — the tab ${values.title} is in ${inQuotes(target)}.`,
   },
   appendValues: {
     name: 'Add rows to a sheet',
@@ -262,19 +262,19 @@ export const gtasks: Changes = {
       name: 'Add a task',
       proof: { kind: 'match', op: 'listTasks', field: 'title', value: 'title' },
       lookFor: { op: 'listTasks', field: 'title', value: 'title' },
-      done: ({ values }) => `Done — “${values.title}” is on your list in Google Tasks.`,
+      done: ({ values }) => `Done — ${inQuotes(textOf(values.title))} is on your list in Google Tasks.`,
     },
     deleteTask: {
       name: 'Delete a task',
       warning: 'This cannot be undone.',
       proof: { kind: 'gone', op: 'listTasks' },
-      done: ({ values }) => `Done — the task ${values.called ?? values.taskId} is deleted.`,
+      done: ({ values }) => `Done — the task ${inQuotes(textOf(values.called ?? values.taskId))} is deleted.`,
     },
     updateTask: {
       name: 'Change a task',
       proof: { kind: 'changed', op: 'listTasks', fields: ['title', 'notes', 'due', 'status'] },
       done: ({ values }) =>
-        `Done — the task ${values.title ?? values.called ?? values.taskId} is ${values.status === 'completed' ? 'completed' : 'changed'}.`,
+        `Done — the task ${inQuotes(textOf(values.title ?? values.called ?? values.taskId))} is ${values.status === 'completed' ? 'completed' : 'changed'}.`,
     },
   },
   async prepare(write) {

@@ -9,7 +9,7 @@ import { moduleWith } from '#connectors/operation-tables'
 import { userZone } from '#core/zone'
 import { hourElsewhere } from '#rules/asks/hour-elsewhere'
 import { listOf, recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
+import { inQuotes, textOf } from '#rules/text'
 
 /** For one input. */
 interface LookUp {
@@ -101,7 +101,8 @@ function rowOf(op: string, [name, then, kind]: Table['rows'][string], read: stri
     ...(op.startsWith('update') && { edits: true }),
     ...(kind && { warning: 'This cannot be undone.' }),
     ...(read && {
-      done: ({ values }) => `Done — “${textOf(isNew ? values.title : (values.called ?? values.title))}” ${then}.`,
+      done: ({ values }) =>
+        `Done — ${inQuotes(textOf(isNew ? values.title : (values.called ?? values.title)))} ${then}.`,
     }),
   }
 }
@@ -122,10 +123,16 @@ async function find(write: Write, input: string, { what, op, by, all: whole, get
   const [one, ...others] = found
   // A model may know it by its id. Nobody should agree to what has no name.
   if (!one && /^[\w-]*\d[\w-]*$/.test(name)) {
-    const found = get && (await read(get, { [input]: name })).result
-    const { title, due } = recordOf(found)
-    if (found) Object.assign(values, { called: textOf(title) || textOf(found).split('\n', 1)[0], dueNow: due })
-    return undefined
+    if (!get) return undefined
+    const { ok, result, error, detail } = await read(get, { [input]: name })
+    const { title, due } = recordOf(result)
+    const called = textOf(title) || textOf(result).split('\n', 1)[0]
+    Object.assign(values, { called, dueNow: due })
+    // What is new may also stand in a list that is no page.
+    if (called || change.startsWith('create')) return undefined
+    return ok || error === 'not_found'
+      ? write.words('write.none', { what, name })
+      : failureIn(write.words, error, detail)
   }
   if (!one) return write.words('write.none', { what, name })
   if (others.length > 0) return whichOne(write.words, what, name, found)

@@ -27,8 +27,8 @@ beforeEach(() => {
 })
 
 test.each([
-  ['stamps', /^Done — the task Buy stamps is completed/, 'Errands — Buy stamps'],
-  ['call oma', /^Done — the task Call Oma is completed/, 'Your task list — Call Oma'],
+  ['stamps', /^Done — the task “Buy stamps” is completed/, 'Errands — Buy stamps'],
+  ['call oma', /^Done — the task “Call Oma” is completed/, 'Your task list — Call Oma'],
   ['buy', /^Which task do you mean: “Buy stamps” or “Buy paint”\?/, ''],
   ['paint the car', /^I found no task called “paint the car”/, ''],
 ])('“%s” is ticked off on the list that it stands on', async (task, said, target) => {
