@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withoutTraces } from '#photos/without-traces'
+import { photoWithoutPlace, withoutTraces } from '#photos/without-traces'
 
 const bytes = (text: string) => Uint8Array.from(text, (letter) => letter.charCodeAt(0))
 const text = (bytes: Uint8Array) => String.fromCharCode(...bytes)
@@ -30,4 +30,17 @@ test.each([
   ['another file', 'GPS 41.1389', 'GPS 41.1389'],
 ])('%s goes out with all its dots, and without where it was taken', (_, photo, bare) => {
   expect(text(withoutTraces(bytes(photo)))).toBe(bare)
+})
+
+test('a photo in a mail says when it was taken, and not where', async () => {
+  const number = (value: number, size = 4) =>
+    String.fromCharCode(...Array.from({ length: size }, (_, at) => (value >> (8 * at)) & 255))
+  const notes = (...rows: [tag: number, kind: number, count: number, at: number][]) =>
+    `${number(rows.length, 2)}${rows.map(([tag, kind, count, at]) => number(tag, 2) + number(kind, 2) + number(count) + number(at)).join('')}${number(0)}`
+  const day = '2027:01:02 12:00:00\0'
+  const exif = `II*\0${number(8)}${notes([0x132, 2, 20, 38], [0x8825, 4, 1, 58])}${day}${notes([2, 5, 3, 76])}41.1389 north, 16.8 east`
+  const photo = `\xff\xd8${part('\xe1', `Exif\0\0${exif}`)}${part('\xe1', 'http://ns.adobe.com/xap GPSLatitude="41"')}${size}${dots}\xff\xd9`
+  const sent = text(await photoWithoutPlace(new Blob([bytes(photo)])))
+  expect([sent.length, sent.includes(day), sent.endsWith(`${size}${dots}\xff\xd9`)]).toEqual([photo.length, true, true])
+  expect(sent).not.toMatch(/north|GPSL/)
 })

@@ -1,4 +1,5 @@
 import { joined } from '#rules/media/joined'
+import { safely } from '#rules/text'
 
 /**
  * A photo without what stands unseen in its file: where and when it was taken, with which camera, by whom, and the small pictures and films that
@@ -18,6 +19,23 @@ export async function barePhoto(file: Blob): Promise<Blob> {
   const isKnown = /^(?:\xff\xd8\xff|\x89PNG|RIFF.{4}WEBP)/s.test(wordAt(head, 0, 12))
   return isKnown ? new Blob([withoutTraces(new Uint8Array(await file.arrayBuffer()))], { type: file.type }) : file
 }
+
+/** For somebody to whom the user writes: they learn what is in view, and not where its owner lives. By its day an album is sorted, so that stays. */
+export async function photoWithoutPlace(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  if (wordAt(bytes, 0, 3) !== '\xff\xd8\xff') return withoutTraces(bytes)
+  for (let at = 2; bytes[at] === 0xff && bytes[at + 1] !== scan; ) {
+    const next = at + 2 + (bytes[at + 2] ?? 0) * 256 + (bytes[at + 3] ?? 0)
+    const notes = bytes.subarray(at + 4, next)
+    const isTold =
+      bytes[at + 1] === 0xe1 && (wordAt(notes, 0, 6) === 'Exif\0\0' ? !forgetPlace(notes) : hasPlace(notes))
+    if (isTold) notes.fill(0)
+    at = next
+  }
+  return bytes
+}
+
+const hasPlace = (notes: Uint8Array) => new TextDecoder('latin1').decode(notes).includes('GPSL')
 
 const wordAt = (bytes: Uint8Array, at: number, length: number) =>
   String.fromCharCode(...bytes.subarray(at, at + length))
@@ -57,6 +75,31 @@ function endOfScan(bytes: Uint8Array, from: number): number {
     if (next !== 0 && next !== 0xff && !(next >= 0xd0 && next < start)) return at
   }
   return bytes.length
+}
+
+/** In bytes, by the kind of a note: a letter, a number, a fraction. */
+const sizes = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8]
+
+/** Empties the list of where the camera was. False where it can't be read. */
+function forgetPlace(notes: Uint8Array): boolean {
+  const view = new DataView(notes.buffer, notes.byteOffset + 6, notes.length - 6)
+  const isLittle = view.byteLength > 0 && view.getUint8(0) === 0x49
+  const entriesOf = (list: number) =>
+    Array.from({ length: view.getUint16(list, isLittle) }, (_, place) => list + 2 + 12 * place)
+  return safely(() => {
+    for (const entry of entriesOf(view.getUint32(4, isLittle))) {
+      if (view.getUint16(entry, isLittle) !== 0x8825) continue
+      const list = view.getUint32(entry + 8, isLittle)
+      for (const one of entriesOf(list)) {
+        const size = (sizes[view.getUint16(one + 2, isLittle)] ?? 8) * view.getUint32(one + 4, isLittle)
+        const from = 6 + (size > 4 ? view.getUint32(one + 8, isLittle) : one + 8)
+        notes.fill(0, from, from + size)
+        notes.fill(0, 6 + one, 6 + one + 12)
+      }
+      view.setUint16(list, 0, isLittle)
+    }
+    return true
+  }, false)
 }
 
 /** How the camera was held, as a number from 1 to 8. */

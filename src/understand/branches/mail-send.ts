@@ -15,6 +15,7 @@ import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connecto
 import { warnOfUnread } from '#connectors/told-unread'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { photoWithoutPlace } from '#photos/without-traces'
 import { folded } from '#rules/asks/order-words'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
@@ -350,7 +351,7 @@ async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAns
   const attachments = await Promise.all(
     files.filter(fits).map(async (file) => ({
       ...{ name: file.name, type: file.type },
-      content: base64Of(new Uint8Array(await file.arrayBuffer())),
+      content: base64Of(await photoWithoutPlace(file)),
     })),
   )
   const mail = {
