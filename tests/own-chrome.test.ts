@@ -787,27 +787,47 @@ test('beside a question stands what is set there, as long as that tab is in fron
   await eyes.close()
 })
 
-test('what was set in the step before stands beside a question as well', async ({ app, world, chrome }) => {
+test('what was set in the step or on the page before stands beside a question as well', async ({
+  app,
+  world,
+  chrome,
+}) => {
   const { send } = await connected(app.address, chrome)
   const eyes = await openEyes(inject('shell'))
-  const next = 'one.hidden = true; two.hidden = false'
+  const first = (next: string) => `<div id="one"><h2>Who</h2>${dot}<button onclick="${next}">Next</button></div>`
+  const last = `<h2>Nearly done</h2>${order}`
   world.page(
     'http://lesson.example/',
-    `<!doctype html><div id="one"><h2>Who</h2>${dot}<button onclick="${next}">Next</button></div><div id="two" hidden><h2>Nearly done</h2>${order}</div>`,
+    `<!doctype html>${first('one.hidden = true; two.hidden = false')}<div id="two" hidden>${last}</div>`,
   )
-  const { tab } = await send('openTab', { url: 'http://lesson.example/' })
-  const inTab = (action: string, params = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
-  const held = async () => ((await inTab('state')).held as HeldSending[])[0]
-  for (const name of ['Next', 'Book']) {
-    await inTab('holdBack', { text: name, label: name, filled: [], reads: true, order: 'first' })
-    await inTab('click', { text: name })
-    await expect.poll(held).toMatchObject({ isAhead: true })
-    if (name === 'Next') await inTab('answerHeld', { held: (await held())!.id, say: 'look' })
+  world.page('http://lesson.example/who', `<!doctype html>${first("location = '/last'")}`)
+  world.page('http://lesson.example/last', `<!doctype html>${last}`)
+  for (const path of ['', 'who']) {
+    const { tab } = await send('openTab', { url: `http://lesson.example/${path}` })
+    const inTab = (action: string, params = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+    const held = async () => ((await inTab('state')).held as HeldSending[])[0]
+    const own = chrome.context.pages().at(-1)!
+    const press = async (name: string) => {
+      await inTab('holdBack', { text: name, label: name, filled: [], reads: true, order: 'first' })
+      await inTab('click', { text: name })
+      await expect.poll(held).toMatchObject({ isAhead: true })
+    }
+    await press('Next')
+    const goesOn = async () => {
+      const one = await held()
+      if (one) await inTab('answerHeld', { held: one.id, say: 'look' })
+      return own.getByText('Nearly done').isVisible()
+    }
+    await expect.poll(goesOn, { timeout: patience }).toBe(true)
+    await press('Book')
+    const { part } = await inTab('screenshot', { held: (await held())!.id })
+    const { above = [], image } = part as PartPictured
+    const found = await Promise.all(
+      [...above, { image }].map(async (one) => JSON.parse(await eyes.see(one.image)).found),
+    )
+    expect(found, path).toEqual([true, false])
+    await inTab('closeTab')
   }
-  const { part } = await inTab('screenshot', { held: (await held())!.id })
-  const { above = [], image } = part as PartPictured
-  const found = await Promise.all([...above, { image }].map(async (one) => JSON.parse(await eyes.see(one.image)).found))
-  expect(found).toEqual([true, false])
   await eyes.close()
 })
 

@@ -203,7 +203,10 @@ export async function openTab(
   function adopt(page: Page): void {
     const gate = openGate(page, tellNews, (next) => leading.handOver(page, way, next), shown.notePassing)
     gates.set(page, gate)
-    const way = followWays(page, () => tells.forgetTitle(page))
+    const way = followWays(page, () => {
+      tells.forgetTitle(page)
+      asPressed.leave(page)
+    })
     ways.set(page, way)
     if (knownAt.isKept() && !isNobodys(page)) leading.keepFirst(gate, way)
     rests.set(page, followRest(page, netOf(context).sharedWorkers, tells.resting))
@@ -240,7 +243,6 @@ export async function openTab(
     })
     // The title comes too late for the first pictures.
     page.on('domcontentloaded', (loaded) => {
-      asPressed.leave(page)
       tells.hearTitle(loaded)
       onlooker.come(loaded)
     })
@@ -292,7 +294,10 @@ export async function openTab(
     state: tells.state,
     label: tells.label,
     wayTo: knownAt.wayTo,
-    go: goes.go,
+    go(url, ...how) {
+      asPressed.goTo(url)
+      return goes.go(url, ...how)
+    },
     back: goes.back,
     forward: goes.forward,
     reload: goes.reload,
@@ -324,7 +329,7 @@ export async function openTab(
       // A window that is written by the page below has no address of its own.
       const url = address ?? pile.layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
       const seen = { url, title, text, headings, elements, ...more }
-      asPressed.beginAnew(press?.order ?? null)
+      asPressed.beginAnew(press)
       if (press) onlooker.work()
       drivenIn = press ? page : undefined
       const now = press && { ...press, page: seen }

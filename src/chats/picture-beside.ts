@@ -5,8 +5,9 @@
 const pictures = new Map<string, PictureBeside>()
 
 export interface PictureBeside {
-  /** Empty while nobody can see that page but the user. */
+  /** Empty while nobody can see that page but the user, in the tab of this task. */
   image: string
+  of?: string
   /** In its own pixels, so that its row has its height before it is loaded. */
   w: number
   h: number

@@ -1,11 +1,13 @@
 import type { PagePicture, PartPictured } from '#rules/wire/live-view-routes'
 import type { Part } from '../../server/live-view/seen/part-around'
+import type { PartToSet } from '../../server/live-view/seen/parts-to-set'
 import type { Aside } from '../../server/live-view/seen/push-aside'
 import type { PartSeen } from '../../server/live-view/seen/steps-before'
 
-/** Where the part of a page lies that a control belongs to, in a window so wide. */
+/** Where the part of a page lies that a control belongs to, in a window so wide and high. */
 export interface PartHere extends Part {
   wide: number
+  high: number
   isOver: boolean
   pressed?: NonNullable<PartPictured['pressed']>
 }
@@ -17,13 +19,17 @@ interface Eyes {
   take(): Promise<ImageBitmap>
   /** The first, second or third thing between these heights that one scrolls by itself, pushed so far. */
   push(place: number, from: number, to: number, at: number | null): Promise<Aside | null>
+  /** The parts of a long page between two heights in which something is set, those first that matter most. */
+  find(between: { from: number; to: number; most: number }): Promise<number[]>
+  /** One of these, read on to. */
+  show(place: number, head: number): Promise<PartToSet | null>
   /** All that was read back, or on, stands again where it stood. */
   goBack(): Promise<unknown>
 }
 
 const quality = 0.72
 /** Each takes half a second, in which the user sees their page move. */
-const most = { screens: 4, asides: 3 }
+const most = { screens: 2, asides: 3, parts: 3 }
 /** In pixels, above its heading. */
 const edge = 12
 /** In pixels: up to the start of any page. */
@@ -33,9 +39,9 @@ const between = 550
 let takenAt = 0
 
 /** As `pictureAround` in the server's browser, as far as one gets: whoever is asked may go to another tab at any moment. */
-export async function pictureHere({ look, take, push, goBack }: Eyes, mayRead: boolean): Promise<PartSeen> {
+export async function pictureHere({ look, take, push, find, show, goBack }: Eyes, mayRead: boolean): Promise<PartSeen> {
   const first = await look()
-  const { left, right, wide, isOver, isForAll } = first
+  const { left, right, wide, high, isOver, isForAll } = first
   const cut = async (view: ImageBitmap, from: number, to: number, sides = { left, right }): Promise<PagePicture> => {
     const scale = view.width / wide
     const [w, h] = [sides.right - sides.left, to - from]
@@ -66,6 +72,17 @@ export async function pictureHere({ look, take, push, goBack }: Eyes, mayRead: b
     }
     return pictures
   }
+  const partsToSet = async (from: number, to: number, head: number) => {
+    const pictures: PagePicture[] = []
+    const places = await find({ from, to, most: most.parts * high })
+    for (const place of places.slice(0, most.parts)) {
+      const box = await show(place, head)
+      const isSeen = box !== null && box.bottom - box.top > 2 * edge
+      const view = isSeen && (await inTurn(take).catch(() => null))
+      if (view) pictures[place] = await cut(view, box.top, box.bottom, box)
+    }
+    return pictures.flat()
+  }
   try {
     const { stays, further, head, pressed: there } = first
     const room = stays ? further : (there?.y ?? 0) - Math.max(head, 0) - edge
@@ -75,17 +92,23 @@ export async function pictureHere({ look, take, push, goBack }: Eyes, mayRead: b
     const last = await cut(view, from, to)
     const top = part.head > 0 ? [await cut(view, 0, part.head, whole)] : []
     const above = mayRead ? await asides(from, to) : []
-    let screens = 1
-    while (mayRead && part.top < part.from && screens < most.screens) {
+    for (let screens = 1; mayRead && !isForAll && part.top < part.from && screens < most.screens; screens += 1) {
       const before = part
-      // Above a long list stands for whom and for when it is.
-      const isLast = screens === most.screens - 1
-      const by = await read(isLast ? far : Math.min(before.from - before.top + edge, (before.to - before.from) * 0.8))
+      const by = await read(Math.min(before.from - before.top + edge, (before.to - before.from) * 0.8))
       const next = by < 1 ? null : await inTurn(take).catch(() => null)
       if (!next) break
       above.unshift(await cut(next, part.from, Math.min(before.from + by, part.to)))
-      screens += 1
     }
+    const upTo = isForAll ? far : part.from
+    const second = part.start + high
+    if (mayRead && !isOver && second < upTo) {
+      above.unshift(...(await partsToSet(second, upTo, part.head)))
+      part = await look(0)
+    }
+    // For whom and for when it is often stands at the start of a page.
+    const gone = mayRead && !isOver ? await read(far) : 0
+    const start = gone > edge || (mayRead && isForAll) ? await inTurn(take).catch(() => null) : null
+    if (start) above.unshift(await cut(start, part.head, Math.min(upTo + gone, high), whole))
     above.unshift(...top)
     const placed = pressed && { ...pressed, x: pressed.x - left, y: pressed.y - from }
     return {

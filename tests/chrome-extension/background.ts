@@ -7,6 +7,7 @@ import {
   streamActions,
 } from '#browser/chrome/actions'
 import { isPressed } from '#rules/pages/press'
+import { isKnownWith } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -289,9 +290,10 @@ const handlers: Handlers = {
     }
   },
   async navigate({ tabId, url }, around) {
-    const { id } = await tabOf(tabId, true)
+    const { id, url: before } = await tabOf(tabId, true)
     if (!url) throw refusal('bad_url', 'That address needs to be a public http(s) page.')
     await prepareSite(url)
+    if (!isKnownWith(siteOf(before), url)) whatIsSet.leave(id!)
     const way = await leadOn(id!, url)
     if (way === 'held') {
       const { title = '' } = await chrome.tabs.get(id!)
@@ -465,7 +467,7 @@ const handlers: Handlers = {
 
   async holdBack({ tabId, kind, label = '', order, filled = [], reads, ...press }, around) {
     const { isTyping, isListed, isScrolled, ...where } = press
-    whatIsSet.beginAnew(tabId!, order ?? '')
+    whatIsSet.beginAnew(tabId!, order ?? '', label)
     // These press what has the keys.
     const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
     const isEnter = isKey && label === 'Enter'

@@ -18,6 +18,7 @@ import {
 import { placeOf } from '../../server/live-view/seen/drawn-looks'
 import { findWords } from '../../server/live-view/seen/find-words'
 import { backToPlace, isOverPage, partAround } from '../../server/live-view/seen/part-around'
+import { findPartsToSet, showPartToSet } from '../../server/live-view/seen/parts-to-set'
 import { pushAside } from '../../server/live-view/seen/push-aside'
 import { type Look, type LookedElement, look } from '../../server/live-view/seen/read-page'
 import { openShownSoFar } from '../../server/live-view/seen/shown-so-far'
@@ -361,13 +362,23 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
     const control = aimed?.control?.isConnected ? aimed.control : null
     const part = partAround(control, back === undefined ? null : Number(back))
     const { x = 0, y = 0, width: w = 0, height: h = 0 } = control?.getBoundingClientRect() ?? {}
-    return { ...part, isOver: isOverPage(control), wide: innerWidth, ...(control && { pressed: { x, y, w, h } }) }
+    return {
+      ...part,
+      isOver: isOverPage(control),
+      wide: innerWidth,
+      high: innerHeight,
+      ...(control && { pressed: { x, y, w, h } }),
+    }
   },
   pushAside: ({ place, from, to, at }) => ({
     aside: pushAside(aimed?.control, [Number(place), Number(from), Number(to), typeof at === 'number' ? at : null]),
   }),
-  noteStep: ({ step }) => ({ isNoted: noteStep(step as StepToNote, settableParts) === null }),
-  stepsOutOfSight: () => ({ steps: stepsOutOfSight(null, settableParts) }),
+  findPartsToSet: ({ between }) => ({
+    places: findPartsToSet(between as Parameters<typeof findPartsToSet>[0], settableParts),
+  }),
+  showPartToSet: ({ place, head }) => ({ part: showPartToSet({ place: Number(place), head: Number(head) }) }),
+  noteStep: ({ step }) => noteStep(step as StepToNote, settableParts),
+  stepsOutOfSight: () => stepsOutOfSight(null, settableParts),
   backToPlace: () => ({ isBack: backToPlace() === null }),
   coverSecrets: ({ isCovered }) => ({ isShown: coverSecrets(isCovered === true) }),
   /** With the control that is meant, whatever has moved until it is done. */

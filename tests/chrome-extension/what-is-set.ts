@@ -1,7 +1,8 @@
 import type { PartPictured } from '#rules/wire/live-view-routes'
+import type { PartToSet } from '../../server/live-view/seen/parts-to-set'
 import type { Aside } from '../../server/live-view/seen/push-aside'
 import { openSteps, type StepsBefore } from '../../server/live-view/seen/steps-before'
-import type { StepOutOfSight } from '../../server/live-view/seen/steps-out-of-sight'
+import type { OutOfSight, StepNoted } from '../../server/live-view/seen/steps-out-of-sight'
 import { type PartHere, pictureHere } from './as-it-stands'
 
 interface Tabs<Around> {
@@ -23,18 +24,20 @@ interface InTab {
 export function openWhatIsSet<Around>({ inPage, documentIn, take, mayTake }: Tabs<Around>) {
   const tabs = new Map<number, InTab>()
   const orders = new Map<number, string>()
+  const labels = new Map<number, string>()
   const agreed = new Set<number>()
 
   async function inTab(tabId: number, around: Around): Promise<InTab> {
     const page = (await documentIn(tabId)) ?? ''
     const known = tabs.get(tabId)
     if (known?.page === page) return known
-    const steps = openSteps({
-      note: (step) => inPage('noteStep', tabId, { step }, around),
-      async outOfSight() {
-        return (await inPage<{ steps: StepOutOfSight[] }>('stepsOutOfSight', tabId, {}, around)).steps
-      },
-    })
+    known?.steps.leave()
+    const steps =
+      known?.steps ??
+      openSteps({
+        note: (step) => inPage<StepNoted>('noteStep', tabId, { step }, around),
+        outOfSight: () => inPage<OutOfSight>('stepsOutOfSight', tabId, {}, around),
+      })
     const fresh = { page, steps }
     tabs.set(tabId, fresh)
     return fresh
@@ -48,6 +51,12 @@ export function openWhatIsSet<Around>({ inPage, documentIn, take, mayTake }: Tab
       take: () => take(tabId),
       async push(place: number, from: number, to: number, at: number | null) {
         return (await inPage<{ aside: Aside | null }>('pushAside', tabId, { place, from, to, at }, around)).aside
+      },
+      async find(between: object) {
+        return (await inPage<{ places: number[] }>('findPartsToSet', tabId, { between }, around)).places
+      },
+      async show(place: number, head: number) {
+        return (await inPage<{ part: PartToSet | null }>('showPartToSet', tabId, { place, head }, around)).part
       },
       goBack: () => inPage('backToPlace', tabId, {}, around),
     }
@@ -63,18 +72,21 @@ export function openWhatIsSet<Around>({ inPage, documentIn, take, mayTake }: Tab
 
   return {
     /** Another press begins there. */
-    beginAnew(tabId: number, order: string): void {
+    beginAnew(tabId: number, order: string, label: string): void {
       agreed.delete(tabId)
+      labels.set(tabId, label)
       const tab = tabs.get(tabId)
       if (orders.get(tabId) !== order) tabs.delete(tabId)
       else if (tab) tab.last = undefined
       orders.set(tabId, order)
     },
     /** Right before the press. */
+    /** The tab goes to an address by itself, on another site than before. */
+    leave: (tabId: number): boolean => tabs.delete(tabId),
     async keep(tabId: number, around: Around): Promise<void> {
       const { tab, seen, whole } = await look(tabId, around, false)
       tab.last = whole
-      await tab.steps.keep(seen)
+      await tab.steps.keep(seen, labels.get(tabId) ?? '')
       if (agreed.has(tabId)) tab.steps.hearYes()
     },
     async atPress(tabId: number): Promise<PartPictured | null> {

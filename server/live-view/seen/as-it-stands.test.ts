@@ -15,10 +15,12 @@ afterAll(() => Promise.all([eyes.close(), app.end()]))
 const open: string[] = []
 afterEach(() => Promise.all(open.splice(0).map((sessionId) => app.ask('/close', { sessionId }))))
 
-async function visit(text: string, profile = plain) {
-  app.world.says('noodles.example', ({ method }) =>
-    method === 'GET' ? { text, headers: { 'Content-Type': 'text/html' } } : { text: '{}' },
-  )
+/** One page, or several by their paths. */
+async function visit(pages: string | Record<string, string>, profile = plain) {
+  app.world.says('noodles.example', ({ method, path }) => {
+    const text = typeof pages === 'string' ? pages : pages[path]
+    return method === 'GET' && text ? { text, headers: { 'Content-Type': 'text/html' } } : { text: '{}' }
+  })
   const { sessionId } = await app.open('http://noodles.example/', profile)
   open.push(sessionId)
   const task = { filled: [], order: 'first', reads: true }
@@ -38,6 +40,14 @@ async function visit(text: string, profile = plain) {
     },
     async answer(say: string) {
       await act('answer', { held: await heldNow(), say })
+    },
+    /** Up to a page with such a control. */
+    async leadTo(name: string) {
+      const isThere = async () => {
+        if (await heldNow()) await this.answer('look')
+        return Boolean(controlNamed((await act<SnapshotTaken>('snapshot')).snapshot, name))
+      }
+      await expect.poll(isThere, { timeout: 10_000 }).toBe(true)
     },
     async picture(): Promise<PartPictured> {
       await expect.poll(heldNow).toBeDefined()
@@ -235,6 +245,73 @@ test('what was set for an earlier order, taken away, or chosen in a list whose f
   await page.press('Order')
   const { above = [], ...last } = await page.picture()
   expect(await isSeenIn([...above, last])).toBe(false)
+})
+
+const end = `<h1>Nearly done</h1>${order}`
+const teas = ['Green tea', 'Black tea', 'White tea']
+
+test.each([
+  [
+    'set two pages before, is',
+    true,
+    ['Go on with this', 'Checkout', 'Order'],
+    {
+      '/': `<h1>For whom</h1>${child}<button onclick="location = '/basket'">Go on with this</button>`,
+      '/basket': `<h1>Basket</h1><label>How many <input value="2"></label><a href="/pay">Checkout</a>`,
+      '/pay': end,
+    },
+  ],
+  [
+    'on a page that only tells of it, isn’t',
+    false,
+    ['Book a lesson', 'Order'],
+    { '/': `<h1>Our school</h1>${child}<a href="/pay">Book a lesson</a>`, '/pay': end },
+  ],
+  [
+    'above a list of which one was chosen, isn’t',
+    false,
+    ['Black tea', 'Order'],
+    {
+      '/': `${child}<ul>${teas.map((tea) => `<li><h2>${tea}</h2><button onclick="location = '/tea'">${tea}</button>`).join('')}</ul>`,
+      '/tea': `<h1>Black tea</h1>${order}`,
+    },
+  ],
+  [
+    'above such a list that its page has replaced by itself, isn’t',
+    false,
+    ['Black tea', 'Order'],
+    {
+      '/': `<main>${child}${teas.map((tea) => `<p style="cursor: pointer" onclick="show('${tea}')">${tea}</p>`).join('')}</main><template>${order}</template><script>const show = (tea) => { history.pushState(0, '', '/tea'); document.querySelector('main').innerHTML = '<h1>' + tea + '</h1>' + document.querySelector('template').innerHTML }</script>`,
+    },
+  ],
+])('what was %s seen beside the question', async (_, isSeen, [first = '', ...names], pages) => {
+  const page = await visit(pages as Record<string, string>)
+  let latest = first
+  for (const name of names) {
+    await page.press(latest)
+    await page.leadTo(name)
+    latest = name
+  }
+  await page.press(latest)
+  const { above = [], ...last } = await page.picture()
+  expect(await isSeenIn([...above, last])).toBe(isSeen)
+})
+
+test('beside what a page sends by itself stands that page, and not the one that has led there', async () => {
+  const page = await visit({
+    '/': `<h1>Tea</h1><button onclick="location = '/next'">Next</button>`,
+    '/next': `${child}<script>fetch('/order', { method: 'POST', body: 'tea=1' })</script>`,
+  })
+  await page.press('Next')
+  await expect
+    .poll(async () => {
+      const { state } = await page.act('ping')
+      if (!state.url?.endsWith('/next') && state.held?.length) await page.answer('look')
+      return state.url?.endsWith('/next') && state.held?.length
+    })
+    .toBeTruthy()
+  const picture = await page.picture()
+  expect([await isSeenIn([picture]), picture.pressed]).toEqual([true, undefined])
 })
 
 test('a password that its page shows is dots in the picture', async () => {

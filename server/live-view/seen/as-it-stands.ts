@@ -10,8 +10,12 @@ const quality = 72
 const most = { screens: 2, parts: 3, frames: 4, boxes: 3, aside: 2400 }
 /** In pixels, above its heading. */
 const edge = 12
-/** In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, a frame that never answers, the start of a page, and all of it. */
-const patience = { drawing: 60, comingUp: 900, frame: 300, start: 300, all: 3000 }
+/**
+ * In milliseconds: until a page that was read back has drawn itself, how long what comes up softly may take, a frame that never answers, and all of it. On a busy
+ * computer that isn't enough for all. So where the page goes on above, what one scrolls by itself beside the control ends after `asides`, the screens above it
+ * after `screens`, and the start of the page keeps `start` for itself.
+ */
+const patience = { drawing: 60, comingUp: 900, frame: 300, asides: 1200, screens: 1800, start: 400, all: 3000 }
 /** In pixels: up to the start of any page. */
 const far = 100_000
 
@@ -24,7 +28,8 @@ export async function pictureAround(
   control: ElementHandle<Element> | null,
   mayRead: boolean,
 ): Promise<PartSeen | null> {
-  const end = Date.now() + patience.all
+  const begun = Date.now()
+  const end = begun + patience.all
   let around: ElementHandle<Node> | null = control
   // Beside the frame of whoever is paid stands what for.
   for (let frame = await control?.ownerFrame(); frame?.parentFrame(); frame = frame.parentFrame())
@@ -46,9 +51,12 @@ export async function pictureAround(
     if (next?.top !== before) await untilDrawn(page)
     return next
   }
-  const asides = async (from: number, to: number): Promise<PagePicture[]> =>
+  const asides = async (from: number, to: number, latest: number): Promise<PagePicture[]> =>
     control && mayRead
-      ? [...(await partsAside(around!, shoot, from, to, end)), ...(await partsInFrames(page, shoot, from, to, end))]
+      ? [
+          ...(await partsAside(around!, shoot, from, to, latest)),
+          ...(await partsInFrames(page, shoot, from, to, latest)),
+        ]
       : []
   try {
     let own = await control?.boundingBox()
@@ -66,19 +74,25 @@ export async function pictureAround(
     const window = { left: 0, right: width, height }
     const last = await shoot(from, to)
     const top = head > 0 ? [await shoot(0, head, window)] : []
-    const above = isForAll ? [] : await asides(from, to)
+    const above = isForAll ? [] : await asides(from, to, part.start < -edge ? begun + patience.asides : end)
     let screens = 1
     const goBack = async (by: number) => {
       const next = await read(by)
       const gone = next ? next.top - part!.top : 0
       if (!next || gone < 1) return false
       const seen = [next.from, Math.min(part!.from + gone, next.to)] as const
-      above.unshift(await shoot(...seen), ...(await asides(...seen)))
+      above.unshift(await shoot(...seen), ...(await asides(...seen, begun + patience.screens)))
       part = next
       screens += 1
       return true
     }
-    while (mayRead && !isForAll && part.top < part.from && screens < most.screens && Date.now() < end)
+    while (
+      mayRead &&
+      !isForAll &&
+      part.top < part.from &&
+      screens < most.screens &&
+      Date.now() < begun + patience.screens
+    )
       if (!(await goBack(Math.min(part.from - part.top + edge, (part.to - part.from) * 0.8)))) break
     const isLong = mayRead && !isOver && control !== null
     const upTo = isForAll ? far : part.from
@@ -132,12 +146,12 @@ async function partsToSet(
   between: { from: number; to: number; most: number },
   head: number,
   shoot: Shoot,
-  asides: (from: number, to: number) => Promise<PagePicture[]>,
+  asides: (from: number, to: number, latest: number) => Promise<PagePicture[]>,
   end: number,
 ): Promise<PagePicture[]> {
-  const pictures: PagePicture[] = []
-  const count = (await toldApart(page.mainFrame(), 'findPartsToSet', between)) ?? 0
-  for (let place = count - 1; place >= 0 && Date.now() < end; place -= 1) {
+  const pictures: PagePicture[][] = []
+  for (const place of (await toldApart(page.mainFrame(), 'findPartsToSet', between)) ?? []) {
+    if (Date.now() > end) break
     const show = () => toldApart(page.mainFrame(), 'showPartToSet', { place, head })
     let part = await show()
     if (part?.isMoved) {
@@ -145,10 +159,10 @@ async function partsToSet(
       part = await show()
     }
     if (!part || part.bottom - part.top < 2 * edge) continue
-    const aside = part.hasAside ? await asides(part.top, part.bottom) : []
-    pictures.unshift(await shoot(part.top, part.bottom, part), ...aside)
+    const aside = part.hasAside ? await asides(part.top, part.bottom, end) : []
+    pictures[place] = [await shoot(part.top, part.bottom, part), ...aside]
   }
-  return pictures
+  return pictures.flat()
 }
 
 /** What is out of view in all that is scrolled by itself. Each stands as before in the end. */

@@ -18,32 +18,20 @@ interface Apart {
 
 /**
  * Runs apart: the parts of a long page between two heights of the window in which something is set, or can be, from top to bottom. What lies between them, such as long
- * text, is left out. Gives how many there are.
+ * text, is left out. Gives their places in the order in which they matter.
  */
 export function findPartsToSet(
   { from, to, most }: { from: number; to: number; most: number },
-  { controls, findSettable }: typeof settableParts,
-): number {
+  { controls, findSettable, othersLike }: typeof settableParts,
+): number[] {
   const [near, longest] = [90, innerHeight * 0.6]
   const apart = globalThis as Apart
   const pressed = apart.vexoraAimed
   const chain: Element[] = []
   for (let one = pressed; one; one = one.parentElement ?? (one.getRootNode() as Partial<ShadowRoot>).host)
     chain.push(one)
-  const kindOf = (one: Element) => `${one.localName} ${one.className}`
   // Among rows that are all alike it is about one.
-  const others = new Set(
-    chain.flatMap((one) =>
-      Array.from(one.parentElement?.children ?? []).filter(
-        (other) =>
-          other !== one &&
-          kindOf(other) === kindOf(one) &&
-          Array.from(other.getElementsByTagName(pressed!.localName)).some(
-            (alike) => kindOf(alike) === kindOf(pressed!),
-          ),
-      ),
-    ),
-  )
+  const others = new Set(chain.flatMap((one) => othersLike(one, pressed!)))
   const isInOther = (one: Element | null): boolean => one !== null && (others.has(one) || isInOther(one.parentElement))
   const parts: Settable[][] = []
   const all = findSettable(controls)
@@ -68,8 +56,8 @@ export function findPartsToSet(
     .toReversed()
     .toSorted((one, other) => weightOf(other) - weightOf(one))
     .filter(hasRoom)
-  apart.vexoraParts = parts.filter((part) => chosen.includes(part))
-  return apart.vexoraParts.length
+  apart.vexoraParts = parts
+  return chosen.map((part) => parts.indexOf(part))
 }
 
 /** Runs apart: one of these, read on to where it isn't in view below `head`. */

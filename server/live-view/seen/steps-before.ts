@@ -1,5 +1,8 @@
+import { isShowing } from '#rules/pages/deed-facts'
+import { plain } from '#rules/pages/site-words'
 import type { PartOfPicture, PartPictured } from '#rules/wire/live-view-routes'
-import type { StepOutOfSight, StepToNote } from './steps-out-of-sight'
+import { wasOnlyRead } from './only-read'
+import type { OutOfSight, StepNoted, StepToNote, Stood, View } from './steps-out-of-sight'
 
 /** The picture of a part of a page, as it was when something was pressed there. */
 export interface PartSeen {
@@ -15,59 +18,106 @@ export interface PartSeen {
 
 interface Step extends PartSeen {
   number: number
+  label: string
+  noted: StepNoted
+  /** Another page has come since. */
+  isLeft: boolean
+  /** More was pressed there before than what one reads by. */
+  isUsed: boolean
 }
 
-/** All steps that an order has made in one page. */
+/** All steps that an order has made in one tab, be it in one page or from page to page. */
 export interface StepsBefore {
   /** With what was set in earlier ones and is out of sight by now. */
   whole(seen: PartSeen): Promise<PartPictured>
-  keep(seen: PartSeen): Promise<void>
+  /** Right before the press of what has this label. */
+  keep(seen: PartSeen, label: string): Promise<void>
   /** The user has said yes to what was pressed last. What comes next is another thing. */
   hearYes(): void
+  /** Another page is there. */
+  leave(): void
 }
 
 /** In pixels, one below the other. */
 const most = { steps: 20, pictures: 12, height: 3600 }
+/** In pixels: plain text beside what is out of sight is as good as gone, too. */
+const beside = 100
 
 export function openSteps(page: {
-  note(step: StepToNote): Promise<unknown>
-  outOfSight(): Promise<StepOutOfSight[] | null>
+  note(step: StepToNote): Promise<StepNoted | null>
+  outOfSight(): Promise<OutOfSight | null>
 }): StepsBefore {
   let steps: Step[] = []
   let count = 0
   /** The user has seen all that was set up to this step. */
   let agreed = 0
+  /** Those of this page of which something was out of sight at the latest look. */
+  let gone: OutOfSight['steps'] = []
   return {
     async whole({ part, isOver }) {
       if (steps.length === 0) return part
-      const gone = (await page.outOfSight()) ?? []
-      const under = isOver ? steps.findLast((one) => !one.isOver) : undefined
-      const before = steps.flatMap((one) => {
-        const out = one.number > agreed && gone.find(({ number }) => number === one.number)
-        return one === under ? picturesIn(one.part) : out ? onlyOf(one, out) : []
-      })
+      const now = (await page.outOfSight()) ?? { steps: [], seen: [], path: '' }
+      gone = now.steps
+      const under = isOver ? steps.findLast((one) => !one.isOver && !one.isLeft) : undefined
+      const later = [...now.seen]
+      let next: View = now
+      const before: PartOfPicture[] = []
+      for (const step of steps.toReversed()) {
+        const { seen } = step.noted
+        const out = step.isLeft ? outOf(step, next, later) : gone.find(({ number }) => number === step.number)?.gone
+        if (step === under) before.unshift(...picturesIn(step.part))
+        else if (step.number > agreed && out?.length && !wasOnlyRead(step, later)) before.unshift(...onlyOf(step, out))
+        later.push(...seen)
+        next = step.noted
+      }
       return withPicturesBefore(part, before)
     },
-    async keep(seen) {
+    async keep(seen, label) {
       count += 1
-      steps = [...steps, { ...seen, number: count }].slice(-most.steps)
       const { isOver, top, bottom } = seen
-      await page.note({ number: count, isOver, top, bottom })
+      const noted = await page.note({ number: count, isOver, top, bottom })
+      if (!noted) return
+      steps = [...steps, { ...seen, number: count, label, noted, isLeft: false, isUsed: false }].slice(-most.steps)
     },
     hearYes() {
       agreed = count
+    },
+    leave() {
+      const here = steps.filter((one) => !one.isLeft && one.number > agreed)
+      const last = here.pop()
+      const isUsed = here.some((one) => !isShowing(plain(one.label)) && !wasOnlyRead(one, last!.noted.seen))
+      // A list that has closed again, or what was taken from a basket, was no longer there when this page was left.
+      const isKept = (one: Step) => one.isLeft || one === last || gone.some(({ number }) => number === one.number)
+      steps = steps
+        .filter((one) => one.number > agreed && isKept(one))
+        .map((one) => ({ ...one, isLeft: true, isUsed: one.isUsed || (one === last && isUsed) }))
+      gone = []
     },
   }
 }
 
 export const picturesIn = ({ above = [], image, w, h }: PartPictured): PartOfPicture[] => [...above, { image, w, h }]
 
-/** Of that step, what is out of sight by now. */
-function onlyOf({ part, edge }: Step, out: StepOutOfSight): PartOfPicture[] {
+/** Of a page that was left, what has stood in none since. Where the same one came back with less, the press has taken that away, as from a basket. */
+function outOf({ noted: { seen, path } }: Step, next: View, later: readonly Stood[]): number[] {
+  const words = new Set(seen.map(({ says }) => says))
+  if (next.path === path && next.seen.every(({ says }) => words.has(says))) return []
+  const keyOf = ({ under, says }: Stood) => `${under}\n${says}`
+  const known = new Set(later.map(keyOf))
+  return seen.flatMap((one, place) => (known.has(keyOf(one)) ? [] : place))
+}
+
+/** Of that step, what is out of sight by now, up to what is still there. */
+function onlyOf({ part, edge, noted: { seen } }: Step, out: readonly number[]): PartOfPicture[] {
+  const gone = out.flatMap((place) => seen[place] ?? [])
+  const others = seen.filter((_, place) => !out.includes(place))
+  const [top, bottom] = [Math.min(...gone.map((one) => one.top)), Math.max(...gone.map((one) => one.bottom))]
+  const start = Math.max(top - beside, ...others.map((one) => one.bottom).filter((end) => end <= top))
+  const end = Math.min(bottom + beside, ...others.map((one) => one.top).filter((from) => from >= bottom))
   const { image, w, h, pressed } = part
-  const [from, to] = [Math.max(0, out.from - edge), Math.min(h, out.to - edge)]
+  const [from, to] = [Math.max(0, start - edge), Math.min(h, end - edge)]
   const last = to > from ? [{ image, w, h, only: { from, to }, ...(pressed && { pressed }) }] : []
-  return out.from < edge ? [...(part.above ?? []), ...last] : last
+  return start < edge ? [...(part.above ?? []), ...last] : last
 }
 
 /** The newest stand last, and have room first. */

@@ -8,8 +8,6 @@ interface Step {
   layer: Element | null
   isFixed: boolean
   isOneOfMany: boolean
-  /** It leads to another page, though its document may stay. */
-  isWay: boolean
   /** All that was on the page, and what of it is in the picture. */
   there: Settable[]
   seen: Settable[]
@@ -19,11 +17,33 @@ interface Apart {
   vexoraAimed?: Element | null
 }
 
-/** Between two heights of the window as it stood then, that picture shows something that is out of sight. */
-export interface StepOutOfSight {
-  number: number
-  from: number
-  to: number
+/** Something that stood in a page, in pixels of the window. `under` and `says` as in `Settable`. */
+export type Stood = Pick<Settable, 'under' | 'says' | 'weight' | 'top' | 'bottom'>
+
+export interface View {
+  seen: Stood[]
+  /** Of the address of its page. */
+  path: string
+}
+
+/** What is known of a step once its page has gone. */
+export interface StepNoted extends View {
+  /** It was pressed in one of several rows, cards or buttons that are alike, which has these words. */
+  row: string
+  /** It leads to another page, though its document may stay. */
+  isWay: boolean
+  /** It belongs to the site and not to this page. */
+  isInMenu: boolean
+  isSearch: boolean
+  /** What lies over the page, and holds the control, says this. */
+  over: string
+  /** Some box there has its tick. */
+  isTicked: boolean
+}
+
+/** What is in sight, and the steps of this page of which something isn't, with the places of that in their own `seen`. */
+export interface OutOfSight extends View {
+  steps: { number: number; gone: number[] }[]
 }
 
 export interface StepToNote {
@@ -38,42 +58,60 @@ export interface StepToNote {
 /** Runs apart, right before a press. */
 export function noteStep(
   { number, top, bottom, isOver }: StepToNote,
-  { controls, findSettable }: typeof settableParts,
-): null {
-  const most = 20
+  { controls, findSettable, othersLike }: typeof settableParts,
+): StepNoted {
+  const most = { steps: 20, seen: 300 }
   const apart = globalThis as Apart
   const pressed = apart.vexoraAimed ?? null
+  const above = (one: Element) => one.parentElement ?? (one.getRootNode() as Partial<ShadowRoot>).host ?? null
   let layer = pressed
-  while (layer && !/absolute|fixed/.test(getComputedStyle(layer).position))
-    layer = layer.parentElement ?? (layer.getRootNode() as Partial<ShadowRoot>).host ?? null
+  while (layer && !/absolute|fixed/.test(getComputedStyle(layer).position)) layer = above(layer)
   const isOnTop = ({ one, left, right, top, bottom }: Settable) => {
     const there = document.elementFromPoint((left + right) / 2, (top + bottom) / 2)
     return there !== null && (one.contains(there) || there.contains(one)) && layer?.contains(one) !== false
   }
-  const isAmongAlike = (one: Element | null) =>
-    one !== null &&
-    Array.from(one.parentElement?.children ?? []).filter((other) => other.localName === one.localName).length > 2
+  const siblingsOf = (one: Element | null) =>
+    Array.from(one?.parentElement?.children ?? []).filter((other) => other.localName === one!.localName)
   const there = findSettable(controls).filter(({ isFaded }) => !isFaded)
-  const seen = there.filter((one) => one.bottom > top && one.top < bottom && (!isOver || isOnTop(one)))
-  const isOneOfMany = isAmongAlike(pressed) || isAmongAlike(pressed?.parentElement ?? null)
+  const seen = there
+    .filter((one) => one.bottom > top && one.top < bottom && (!isOver || isOnTop(one)))
+    .slice(0, most.seen)
+  const isOneOfMany = siblingsOf(pressed).length > 2 || siblingsOf(pressed?.parentElement ?? null).length > 2
   const isFixed = layer !== null && getComputedStyle(layer).position === 'fixed'
+  const before = apart.vexoraSteps ?? []
+  apart.vexoraSteps = [...before, { number, pressed, layer, isFixed, isOneOfMany, there, seen }].slice(-most.steps)
+
+  const lettersOf = (one: Element) => (one.textContent ?? '').replace(/\P{L}+/gu, ' ').trim()
+  let row = pressed
+  const isRow = (one: Element) =>
+    lettersOf(one) !== '' && (one === pressed ? siblingsOf(one).length > 2 : othersLike(one, pressed!).length > 0)
+  while (row && !isRow(row)) row = above(row)
   const way = pressed?.closest<HTMLAnchorElement>('a[href]')
   const isWay = /^http/.test(way?.href ?? '') && way!.href.split('#')[0] !== location.href.split('#')[0]
-  apart.vexoraSteps = [
-    ...(apart.vexoraSteps ?? []),
-    { number, pressed, layer, isFixed, isOneOfMany, isWay, there, seen },
-  ].slice(-most)
-  return null
+  const fields = Array.from(pressed?.closest('form')?.elements ?? []).filter(
+    (one) => one.localName !== 'button' && one.checkVisibility() && !one.matches('[type=submit], [type=image]'),
+  )
+  const isSearch = fields.length === 1 && fields[0]!.matches('[type=search], [name=q], search *, [role=search] *')
+  // Some keep all of their page in such a layer.
+  const inLayer = isFixed ? there.filter(({ one }) => layer!.contains(one)).length : 0
+  return {
+    seen: seen.map(({ under, says, weight, top, bottom }) => ({ under, says, weight, top, bottom })),
+    path: location.pathname,
+    row: row ? lettersOf(row).slice(0, 200) : '',
+    isWay,
+    isInMenu: pressed?.closest('header, nav, footer, [role=navigation]') !== null,
+    isSearch,
+    over: isFixed && inLayer < there.length * 0.9 ? lettersOf(layer!).slice(0, 300) : '',
+    isTicked: seen.some(({ one }) => one.matches('input:checked, [aria-checked=true]')),
+  }
 }
 
 /**
  * Runs apart: the steps of which something is out of sight by now, and in no later one of these either. That may be behind “Next” or an arrow, under another tab, or
  * in a part that has closed.
  */
-export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof settableParts): StepOutOfSight[] {
-  const { vexoraSteps: all = [] } = globalThis as Apart
-  const steps = all.slice(all.findLastIndex(({ isWay }) => isWay) + 1)
-  if (steps.length === 0) return []
+export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof settableParts): OutOfSight {
+  const { vexoraSteps: steps = [] } = globalThis as Apart
   const keyOf = ({ under, says }: Settable) => `${under}\n${says}`
   const viewOf = (seen: readonly Settable[]) => ({
     places: new Map(seen.map(({ one, under }) => [one, under])),
@@ -110,22 +148,18 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
     const isLeft = ({ one }: Settable) => one.isConnected && !present.some((other) => other.one === one)
     return !next.some(isNew) && !gone.some(isLeft)
   }
-  const beside = 100
-  const matter: StepOutOfSight[] = []
+  const matter: OutOfSight['steps'] = []
   for (const step of steps.toReversed()) {
     const gone = isPassing(step) ? [] : step.seen.filter((one) => !isStillSeen(one))
     if (gone.length === 0) continue
-    if (isTakenAway(step, gone)) {
-      // Nor is it in the steps before.
-      views.push(viewOf(gone))
-      continue
-    }
-    // Plain text beside it is as good as gone, too: up to what is still there.
-    const [top, bottom] = [Math.min(...gone.map((one) => one.top)), Math.max(...gone.map((one) => one.bottom))]
-    const from = Math.max(top - beside, ...step.seen.map((one) => one.bottom).filter((end) => end <= top))
-    const to = Math.min(bottom + beside, ...step.seen.map((one) => one.top).filter((start) => start >= bottom))
-    matter.unshift({ number: step.number, from, to })
-    views.push(viewOf(step.seen))
+    const isTaken = isTakenAway(step, gone)
+    if (!isTaken) matter.unshift({ number: step.number, gone: gone.map((one) => step.seen.indexOf(one)) })
+    // What was taken away isn't in the steps before, either.
+    views.push(viewOf(isTaken ? gone : step.seen))
   }
-  return matter
+  return {
+    steps: matter,
+    seen: present.map(({ under, says, weight, top, bottom }) => ({ under, says, weight, top, bottom })),
+    path: location.pathname,
+  }
 }

@@ -18,7 +18,18 @@ export interface Settable {
   isFaded: boolean
 }
 
-export const settableParts = { controls, findSettable }
+export const settableParts = { controls, findSettable, othersLike }
+
+/** Runs apart: of rows or cards that are all alike, those beside this one. Each has such a control. */
+export function othersLike(row: Element, control: Element): Element[] {
+  const kindOf = ({ localName, className }: Element) => `${localName} ${className}`
+  return Array.from(row.parentElement?.children ?? []).filter(
+    (other) =>
+      other !== row &&
+      kindOf(other) === kindOf(row) &&
+      Array.from(other.getElementsByTagName(control.localName)).some((alike) => kindOf(alike) === kindOf(control)),
+  )
+}
 
 /** Runs apart: all of the page, as far as it isn't closed or cut off. */
 export function findSettable(controls: string): Settable[] {

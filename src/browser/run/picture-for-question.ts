@@ -2,12 +2,15 @@ import type { ChromeError } from '#browser/chrome/actions'
 import { myChrome } from '#browser/chrome/my-chrome'
 import type { Job } from '#browser/run/one-run'
 import type { BrowserTask } from '#chats/browser-cards'
+import { messageKey } from '#chats/message'
 import type { PictureBeside } from '#chats/picture-beside'
 import { lvPost5 } from '#relay/live-view'
 import type { PartOfPicture, PartPictured, PartToPicture } from '#rules/wire/live-view-routes'
 
 const patience = 5000
 const quality = 0.85
+/** Below an earlier step, in pixels of the page. */
+const gap = { high: 12, colour: '#c9c9d2' }
 /** In pixels of the page, around the control. One of the two colours can be seen on any ground. What was pressed before has a thin one. */
 const frame = {
   ...{ room: 5, corner: 8 },
@@ -18,13 +21,17 @@ const frame = {
  * The part of the page that a question is about, with all that is set there: many a site only draws that, and then no words of ours tell it. Null where it
  * can't be seen. `isAnew`: the page says something else by now, and so it has to be shown.
  */
-export async function pictureFor({ task, run }: Job, question: number, isAnew = false): Promise<PictureBeside | null> {
+export async function pictureFor(
+  { message, task, run }: Job,
+  question: number,
+  isAnew = false,
+): Promise<PictureBeside | null> {
   if (!task.sessionId) return null
   const asked: PartToPicture = { sessionId: task.sessionId, held: question, ...(isAnew && { isAnew }) }
   const part = task.mcMode19
     ? await seenInOwnChrome(task, question, isAnew).catch((error: ChromeError) => error.mcCode)
     : await lvPost5('/shot', asked, patience, run.stop.signal).catch(() => null)
-  if (part === 'tab_hidden') return { image: '', w: 0, h: 0 }
+  if (part === 'tab_hidden') return { image: '', w: 0, h: 0, of: messageKey(message) }
   return typeof part === 'object' && part?.image ? drawn(part).catch(() => part) : null
 }
 
@@ -65,25 +72,30 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<Pi
   )
   const scale = bitmaps.at(-1)!.width / last.w
   const strips = bitmaps.map((bitmap, at) => {
-    const { w, h, only = { from: 0, to: h } }: PartOfPicture = parts[at]!
+    const { w, h, only }: PartOfPicture = parts[at]!
     const size = bitmap.width / w
-    return { bitmap, top: Math.round(only.from * size), high: Math.round((only.to - only.from) * size) }
+    const { from, to } = only ?? { from: 0, to: h }
+    const beyond = only ? Math.round(gap.high * size) : 0
+    return { bitmap, top: Math.round(from * size), high: Math.round((to - from) * size), gap: beyond }
   })
   const { room, lines } = frame
   // It may lie at the very edge of the window.
   const beyond = pressed ? Math.max(0, pressed.y + pressed.h + 2 * room - last.h) * scale : 0
   const width = Math.max(...bitmaps.map((one) => one.width))
-  const height = strips.reduce((sum, one) => sum + one.high, beyond)
+  const height = strips.reduce((sum, one) => sum + one.high + one.gap, beyond)
   const surface = Object.assign(document.createElement('canvas'), { width, height })
   const pen = surface.getContext('2d')!
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, width, height)
   let down = 0
-  for (const [at, { bitmap, top, high }] of strips.entries()) {
+  for (const [at, { bitmap, top, high, gap: between }] of strips.entries()) {
     pen.drawImage(bitmap, 0, top, bitmap.width, high, 0, down, bitmap.width, high)
     const before = above[at]
     if (before?.pressed) mark(pen, before.pressed, down - top, bitmap.width / before.w, lines.before)
     down += high
+    pen.fillStyle = gap.colour
+    pen.fillRect(0, down, width, between)
+    down += between
   }
   const top = down - strips.at(-1)!.high
   if (pressed) mark(pen, pressed, top, scale, lines.now)

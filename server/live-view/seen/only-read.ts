@@ -1,0 +1,35 @@
+import { bindingOf } from '#rules/pages/binding-labels'
+import { isChoice } from '#rules/pages/deed-facts'
+import { onlyGoesOn } from '#rules/pages/question-before-sending'
+import { isWord, plain, wants } from '#rules/pages/site-words'
+import type { StepNoted, Stood } from './steps-out-of-sight'
+
+/**
+ * Whether nothing was set in a page, or a part of one, by the press that has led on from there: it was read on the way, such as a list of things of which one
+ * has a page of its own. `later`: what has stood in those after it.
+ */
+export function wasOnlyRead(
+  { label, noted, isUsed }: { label: string; noted: StepNoted; isUsed: boolean },
+  later: readonly Stood[],
+): boolean {
+  const { seen, row, isWay, isInMenu, isSearch, over, isTicked } = noted
+  if (isSearch || wants.cookies.test(plain(over))) return true
+  if (onlyGoesOn(label)) return false
+  const isThere = later.some((one) => one.weight > 0 && wordsOf(one) === lettersOf(label))
+  if (row !== '' && !isTicked && !isThere && later.some((one) => isNamedBy(one, lettersOf(row)))) return true
+  if (!isWay || isUsed || (row !== '' && isChoice(plain(label)))) return false
+  const weight = Math.max(0, ...seen.map((one) => one.weight))
+  // “To the till” leads on from a basket, and “Book a lesson” from a page that only tells of them.
+  return isInMenu || weight < (bindingOf(label) ? 1 : 2)
+}
+
+const lettersOf = (text: string) =>
+  plain(text)
+    .replace(/\P{L}+/gu, ' ')
+    .trim()
+const wordsOf = ({ says }: Stood) => lettersOf(says.replace(/^\S+/, ''))
+
+function isNamedBy(one: Stood, row: string): boolean {
+  const heading = one.weight === 0 ? wordsOf(one) : ''
+  return isWord.test(heading) && row.includes(heading)
+}
