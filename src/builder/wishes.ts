@@ -12,6 +12,8 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { canUndoFile, wasFileChangedNow } from '#files/changes/versions'
 import { latestUndo } from '#kit/undo'
+import { findMeant } from '#memory/find-record'
+import { liveNotes } from '#memory/notes/notes'
 import { isTimedOrLogged } from '#memory/undo-of-message'
 import { fileCalled } from '#rules/builds/project-paths'
 import type { Requirement } from '#rules/builds/requirements'
@@ -28,7 +30,7 @@ import {
   wantsWords,
 } from '#wishes/answers'
 import { folded, is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
-import type { Order, Wish } from '#wishes/wish'
+import type { Found, Order, Wish } from '#wishes/wish'
 
 /** A plan leads nowhere unless somebody carries it out. */
 export const canBuild = (): boolean => late.buildRunPass !== undefined
@@ -368,6 +370,7 @@ export const wishes: Wish[] = [
     name: 'change',
     told: { change: 'what to mend or change in an app or project that was made, with its name' },
     names: () => state.jobShelf20.flatMap(({ name }) => name || []).slice(0, mostNamed),
+    rather: noteChanged,
     isThere: canBuild,
     holds: ['change'],
     quotes: () => ['change'],
@@ -413,3 +416,11 @@ export const wishes: Wish[] = [
     }),
   },
 ]
+
+/** “Shoe size | shoe size 36”: an app has one column, and a note of that name is there. */
+function noteChanged({ change = '' }: Found): { name: string; found: Found } | null {
+  const [what = '', text = '', ...others] = change.split('|').map((part) => part.trim())
+  const isApp = state.jobShelf20.some(({ name = '' }) => folded(name) === folded(what))
+  const isNote = text !== '' && others.length === 0 && !isApp && findMeant(liveNotes(state.notes74), what).length > 0
+  return isNote ? { name: 'correct', found: { what, text } } : null
+}

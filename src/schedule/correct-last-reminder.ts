@@ -108,12 +108,15 @@ export function justSet(chat?: Chat): Reminder | undefined {
   return reminderId && !isListed ? spokenOfHere(chat) : undefined
 }
 
-/** It is new, and not an older one that was only changed there. */
-export function justMade(chat?: Chat): Reminder | undefined {
-  const last = justSet(chat)
-  const [before] = (chat?.messages ?? []).filter(({ role }) => role === 'user').slice(-2)
-  return last && isOnce(last.rule) && (last.createdAt ?? 0) >= (before?.ts ?? Date.now()) ? last : undefined
+/** What was set a moment ago, the latest first: new ones, and none that were only changed there. */
+export function madeLately({ messages }: Chat): Reminder[] {
+  const [before] = messages.filter(({ role }) => role === 'user').slice(-lately)
+  const ids = new Set(messages.flatMap(({ reminderId, isListed }) => (reminderId && !isListed ? reminderId : [])))
+  const those = [...ids].toReversed().flatMap((id) => reminderNamed(id) ?? [])
+  return those.filter((one) => isOnce(one.rule) && (one.createdAt ?? 0) >= (before?.ts ?? Date.now()))
 }
+/** In messages of the user, with the one that is being answered. */
+const lately = 4
 
 /**
  * "Can't right now, I'm in a meeting. Half an hour", "mais 10 min", "mach ich in zehn Minuten", right after it came: a time that is nothing but a

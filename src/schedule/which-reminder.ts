@@ -11,6 +11,7 @@ import { isOnce } from '#rules/time/schedule'
 import { isInPart } from '#rules/time/time-words'
 import { cameAbove, cameJustNow, cameMeanwhile, justSet, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, type DayOfList, dayOfList } from '#schedule/day-asked-for'
+import { lastDayOf } from '#schedule/last-day-said'
 import { cameWithin, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { firstOf, folded, is, type Piece, says, said as words } from '#wishes/said'
 import { nameIn } from '#wishes/things'
@@ -132,7 +133,8 @@ export function twinMeant({ what = '', time = '', way }: Found, clause: string, 
   const told = named ?? (way === 'delete' ? onlyOn(dayOfList(time), those) : undefined)
   if (told) return told
   const place = ordinalIn(clause)
-  if (place === null) return twinOfDay(those, time, clause, chat)
+  // "The last pill is on Friday" says when they end, and not which of them.
+  if (place === null || (place < 0 && lastDayOf(time))) return twinOfDay(those, time, clause, chat)
   const inOrder = those.sort((one, other) => (one.nextTs ?? 0) - (other.nextTs ?? 0))
   return inOrder.at(place < 0 ? place : place - 1)
 }

@@ -317,6 +317,8 @@ export function settled({ wish, found: given }: Written): Written {
   // Of a code that was struck out, models write as many dots as they like.
   const columns = Object.entries(given).map(([name, text]) => [name, text?.replace(/•{2,}/g, struck)])
   const found = Object.fromEntries(columns) as Found
+  const other = wish.rather?.(found)
+  if (other) return settled({ wish: named.get(other.name)!, found: other.found })
   return { wish, found: wish.settles?.(found) ?? found }
 }
 

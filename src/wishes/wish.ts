@@ -76,6 +76,8 @@ interface ByWords {
 interface PutRight {
   /** Columns that models leave out or mix up, put right before anybody judges the order. */
   settles?(found: Found): Found
+  /** Its name is what many a model calls another wish by, as “change” for a note: that one, with its columns. */
+  rather?(found: Found): { name: string; found: Found } | null
   /** The message says the opposite: "No jam left" takes none off the list. `all` are the orders for it. */
   asSaid?(found: Found, message: string, all: readonly Found[]): Found
   /** What its words have found, in the columns of `told`, as models are shown it later. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { state } from '#core/state'
 import { eachTask, unmetList } from '#memory/lists/list-orders'
+import { stillThat, withCount } from '#memory/lists/more-of-line'
 import { titleOf } from '#memory/lists/which-list'
 import { emptyNote } from '#rules/records/life-records'
 import { kinNamed } from '#wishes/kin'
@@ -71,4 +72,25 @@ test.each([
 ])('“%s” may mean the one list that names him: %s', (clause, isMeant) => {
   state.notes74 = [{ ...emptyNote(), id: 'a', title: 'Shopping', text: '- milk\n- 2 lightbulbs for Dad' }]
   expect(unmetList({ list: 'Dad', way: 'add', what: '2 lightbulbs' }, clause) !== null).toBe(isMeant)
+})
+
+test.each([
+  ['milk', '2 bottles', 'milk 2 bottles'],
+  ['milk 1 litre', '2 litres', 'milk 2 litres'],
+  ['Milch', 'zwei Flaschen', 'Milch zwei Flaschen'],
+  ['牛乳', '2本', '牛乳 2本'],
+  ['milk', '2 oat milks', '2 oat milks'],
+  ['roll', '2 rolls', '2 rolls'],
+  ['butter', 'margarine', 'margarine'],
+])('“%s”, changed to “%s”, is “%s”', (former, now, whole) => expect(stillThat(former, now)).toBe(whole))
+
+test.each([
+  ['2 bottles', 'change the milk to 2 bottles', 'milk 2 bottles'],
+  ['2 Flaschen', 'ändere die Milch auf 2 Flaschen', undefined],
+  ['2 baguettes', 'and 2 baguettes', undefined],
+  ['2 baguettes', 'we have milk, add 2 baguettes', undefined],
+  ['2 rolls', 'put milk and 2 rolls on it', undefined],
+])('“%s”, of “%s”, counts what is there: %s', (thing, clause, now) => {
+  const lines = ['milk', 'eggs'].map((title) => ({ id: `- ${title}`, title }))
+  expect(withCount(thing, lines, clause)?.now).toBe(now)
 })

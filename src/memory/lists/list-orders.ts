@@ -2,7 +2,7 @@ import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
 import { findMeant, findNear, findRecords } from '#memory/find-record'
 import { isLine, isList, linesFor, thingIn, thingsOn } from '#memory/lists/lines-of-list'
-import { withMore } from '#memory/lists/more-of-line'
+import { withCount, withMore } from '#memory/lists/more-of-line'
 import { isOpen } from '#memory/lists/to-dos'
 import {
   holdsThings,
@@ -167,7 +167,9 @@ const shoppingLists: Readonly<Record<string, string>> = {
 function addTo(note: Note, things: readonly string[], clause: string, former?: string): Order {
   const lines = isList(note) ? linesOf(note) : []
   const exchanged = former && lineCalled(lines, former, clause)
-  const sums = things.map((thing) => withMore(thing, lines, clause))
+  // "Milk with 2 rolls" are two things.
+  const others = lines.filter(({ title }) => !things.some((thing) => folded(thing) === folded(title)))
+  const sums = things.map((thing) => withMore(thing, lines, clause) ?? withCount(thing, others, clause))
   // Many a small model only adds what is wanted instead.
   const isOver = ({ id, title }: (typeof lines)[number]) =>
     id === exchanged || sums.some((sum) => sum?.of === id) || things.some((thing) => takesPlaceOf(thing, title, clause))

@@ -13,10 +13,10 @@ import {
   unmetList,
   unmetOnList,
 } from '#memory/lists/list-orders'
+import { stillThat, withoutAmounts } from '#memory/lists/more-of-line'
 import { isKeptHere } from '#memory/record-wishes'
 import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
-import { namesUnit } from '#rules/records/amounts'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { leansOnTalk } from '#wishes/leans-on-talk'
 import { saying, sayingOf } from '#wishes/patterns'
@@ -27,13 +27,6 @@ import { partsIn } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 const changesThing = /^(?:change|replace|update|edit|swap)/i
-/** Without "3 m", "x3" and "2 litres" */
-const withoutAmounts = (text: string): string =>
-  text
-    .replace(/(?<!\p{L})x?\d[\d.,]*(?:\s?(\p{L}+))?/gu, (_, unit = '') =>
-      unit.length < 3 || namesUnit(unit) ? ' ' : unit,
-    )
-    .trim()
 const thingForThing = /^(.+?)\s+(?:to|with|→|->|=>|zu|durch|por|par|door)\s+(.+)$/i
 
 export const list: Wish = {
@@ -52,8 +45,7 @@ export const list: Wish = {
     // “Change | 2 m to 3 m”: no list has that way either.
     if (changesThing.test(way)) {
       const [, former = withoutAmounts(what ?? ''), now = what] = thingForThing.exec(what ?? '') ?? []
-      // "Milk to 2 litres" is still milk.
-      const whole = now && !withoutAmounts(now) ? `${withoutAmounts(former)} ${now}`.trim() : now
+      const whole = now && stillThat(former, now)
       return { ...found, way: 'add', ...(whole && { what: whole }), ...(former && { former }) }
     }
     if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }

@@ -147,7 +147,10 @@ export function titleOf(name: string): string {
 export function withoutLead(name: string, clause: string): string {
   const pieces = saidWithin(name, clause)
   const first = named(pieces)
-  return first ? clause.slice(first.start, pieces.at(-1)!.end) : name
+  if (!first) return name
+  // The last word of “買い物リストに” ends in the middle of a piece.
+  const [last, end] = [pieces.at(-1)!.end, clause.indexOf(name) + name.length]
+  return clause.slice(first.start, /\p{L}/u.test(clause.slice(last, end)) ? end : last)
 }
 
 const named = (pieces: readonly Piece[]): Piece | undefined =>

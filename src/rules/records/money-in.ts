@@ -8,6 +8,7 @@ import {
   kindsOfIncome,
   ofUser,
   otherIncome,
+  payOfOther,
   paysBack,
   spending,
   tip,
@@ -30,7 +31,7 @@ export function isReceived(text: string, amount: Pick<Amount, 'start' | 'end'>):
 /** "Paid the lads wages 300" */
 export function isPaidOut(text: string, amount: Pick<Amount, 'start' | 'end'>): boolean {
   const { clause } = clauseOf(text, amount)
-  return spending.test(clause) && !earning.test(clause) && !isGot(clause)
+  return (spending.test(clause) || payOfOther.test(clause)) && !earning.test(clause) && !isGot(clause)
 }
 
 /** Sure enough to stand against a model that calls it spent: "wages 300" may be those of the cleaner, and “my salary 2100” is not. */
@@ -65,7 +66,7 @@ function clauseOf(text: string, { start, end }: Pick<Amount, 'start' | 'end'>) {
 
 /** "Tips tonight 34", and neither "pocket money for the kids" nor "the wages for Ann" */
 export const isEarned = (clause: string): boolean =>
-  eitherWay.test(clause) && (!givesAway.test(clause) || namesMonth(clause))
+  eitherWay.test(clause) && !payOfOther.test(clause) && (!givesAway.test(clause) || namesMonth(clause))
 
 /** "30 Trinkgeld" alone. In English it's "tips" that are kept, or the "40 tip" that came with other money. */
 export const isTipKept = (part: string, isWithOther: boolean): boolean =>

@@ -233,6 +233,10 @@ export const owed: RegExp = wordsFor(
 export const paysBack: RegExp =
   /(?<!\p{L})(?!(?:i|we|and|then|just|also|eu|e|já|yo|y|je|et|io) )\p{L}+ (?:has |have |just )?(?:paid back|pagou de volta|devolveu|devolvió|ha restituito|ha ridato|a rendu|hat [^,;]{0,40}zurückgezahlt)(?!\p{L})/iu
 
+/** "The nanny's salary" is paid by the user. "Yesterday's wages" are their own, and a husband's go into the same purse. */
+export const payOfOther: RegExp =
+  /(?<!(?:day|night|morning|evening|week|fortnight|month|year|summer|winter|january|february|march|april|may|june|july|august|september|october|november|december|husband|hubby|wife|partner|boyfriend|girlfriend|fiancée?))['’]s (?:(?:weekly|monthly) )?(?:salary|wages|pocket money|allowance)(?!\p{L})/iu
+
 /** "Plus 5 tip from me" */
 export const ofUser: RegExp = wordsFor(
   'from me, from us, von mir, von uns, de mi parte, de ma part, da parte mia, da parte nostra',

@@ -14,8 +14,9 @@ import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
 import { otherCode, ownBank, signsIn, wantsMoneyOrSignIn } from '#rules/safety/secret-names'
 import { cut, inQuotes, oneLine } from '#rules/text'
-import { justMade } from '#schedule/correct-last-reminder'
-import { onlyOfDay } from '#schedule/which-reminder'
+import { justSet, madeLately } from '#schedule/correct-last-reminder'
+import type { Reminder } from '#schedule/reminders-here'
+import { onlyOfDay, titled } from '#schedule/which-reminder'
 import type { PreparedTurn } from '#talk/turn-record'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
@@ -62,19 +63,14 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
  * but what was asked for a moment ago. Who orders something else there, or names another time, means no end.
  */
 function isDropped({ what = '', way }: Found, own: string, chat: Chat): boolean {
-  const last = way === 'delete' ? justMade(chat) : undefined
+  const made = way === 'delete' ? madeLately(chat) : []
+  const isMeant = (one: Reminder) =>
+    isVague(what) ? one.localId === justSet(chat)?.localId : findMeant([titled(one)], what).length > 0
+  const last = made.find(isMeant)
   // "Great, she'll be happy" ends nothing, though a weak model may order that. In most languages nobody but a model has read it.
   const isLetGo = says(own, 'drop', 'take', 'quit', 'stop', 'undo', 'no') || tellsDone(own)
   const isOther = isToldAsOrder(own) || !isUnlisted(own)
-  const isNamed = isVague(what) || findMeant([{ id: '', title: last?.text ?? '' }], what).length > 0
-  return (
-    last !== undefined &&
-    isNamed &&
-    (isLetGo || !isOther) &&
-    !isQuestion(own) &&
-    !/\d/.test(own) &&
-    timesIn(own).length === 0
-  )
+  return last !== undefined && (isLetGo || !isOther) && !isQuestion(own) && !/\d/.test(own) && timesIn(own).length === 0
 }
 
 /** "So no plumber", after his letter: nothing is said but that it's off, and one tap brings the reminder back. */

@@ -27,13 +27,14 @@ export async function endOn({ chat, said }: Asked, task: Task, day: Day): Promis
   const tell = scheduleSays(said)
   const { title } = task
   const end = instantIn({ ...addDays(day, 1), h: 0, mi: 0 }, userZone())
-  const [left] = wholeOf(task).filter(({ nextTs }) => (nextTs ?? 0) < end)
+  const those = wholeOf(task).filter(({ nextTs }) => (nextTs ?? 0) < end)
+  const [left] = those
   if (!left?.copy) return say(chat, tell('passed'))
   const goBack = await leaveOutAfter(wholeOf(task), day, end)
   if (!goBack) return say(chat, tell('away', { now: 'time', title }))
   offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said, isPromised: true })
   const { localId } = left.copy
-  const rules = wholeOf(taskOfCopy(localId)!).map(({ copy }) => ruleHere(copy))
+  const rules = those.flatMap(({ copy }) => (copy ? ruleHere(taskOfCopy(copy.localId)?.copy) : []))
   return say(chat, tell('moved', { when: whenOf(rules, said), text: ended(title) }), { reminderId: localId })
 }
 

@@ -384,7 +384,7 @@ interface Told {
 
 /** As the end of a sentence. */
 export function ended(text: string): string {
-  const stop = /\p{Script=Han}/u.test(text) ? '。' : '.'
+  const stop = /\p{Script=Han}|[ぁ-ヿ]/u.test(text) ? '。' : '.'
   return begunLarge(text) + (/[.!?…。！？]$/.test(text) ? '' : stop)
 }
 

@@ -33,6 +33,15 @@ export function againAhead(found: Task[]): Task[] {
     : found
 }
 
+/** "The last pill is on Friday", of one reminder at 8 and another at 20 that are called the same: that day ends both. */
+function endingTogether([one, ...others]: readonly Task[], when: string): Task | null {
+  const isAlike = ({ title, copy }: Task) => title === one!.title && !isOnce(copy?.rule)
+  const isOfAll = one && others.length > 0 && [one, ...others].every(isAlike) && lastDayOf(when)
+  return isOfAll && !wholeTime(when)?.said.clock
+    ? { ...one, others: [...(one.others ?? []), ...others.flatMap(wholeOf)] }
+    : null
+}
+
 /** "Cancel Friday's", "move Friday's to Saturday", of what comes on several days: those of the others stay. */
 export function ofDaySaid(found: Task[], text: string, to = ''): Task[] {
   const all = found.flatMap(wholeOf)
@@ -61,6 +70,8 @@ export async function tasksMeant(
   const exact = taskOfCopy(reference)
   if (exact) return { named: [exact], near: [] }
   const { tasks } = await openTasks()
+  const together = wants === 'change' ? endingTogether(tasksNamed(tasks, reference), when) : null
+  if (together) return { named: [together], near: [] }
   // What is done may still come again.
   const cameIn = (days?: number) => cameLately(days).filter(({ copy }) => wants === 'change' || !copy?.done)
   const came = cameIn()
