@@ -71,7 +71,7 @@ export function fill(sentence: string, values: Values, tongue: string): string {
 
 /** A name that ended its quotation would go on as the word of the app: whoever has sent a mail or shared a chat has given it its title. */
 const within = (value: string, before = '', behind = ''): string =>
-  ['“”', '„“', '„”', '«»', '»«', '""'].includes(before + behind)
+  ['“”', '„“', '„”', '«»', '»«', '""', '「」'].includes(before + behind)
     ? value.replaceAll(behind, "'").replace(/^[^“„]*”/, (start) => start.replaceAll('”', "'"))
     : value
 
@@ -90,7 +90,7 @@ const braces = '{}'
 const special = `${braces}#'`
 
 const written = (value: Value, tongue: string): string =>
-  Array.isArray(value) ? value.join(tongue === 'zh' ? '、' : ', ') : String(value ?? '')
+  Array.isArray(value) ? value.join(tongue === 'zh' || tongue === 'ja' ? '、' : ', ') : String(value ?? '')
 
 /** What a text was filled with, if it is this sentence. One that is only a gap, or whose words depend on its values, is never found. */
 export function valuesIn(sentence: string, text: string): Values | null {

@@ -421,6 +421,13 @@ test('“en spaken”, in a Dutch chat, makes none French of what follows', () =
   expect([tongueOf('en spaken'), tongueOf('en spaken', 'nl'), tongueOf('todos')]).toEqual(['en', 'nl', 'en'])
 })
 
+test('Japanese without kana goes on in Japanese, and Chinese after a Japanese word in Chinese', () => {
+  const user = (content: string) => ({ role: 'user', content })
+  expect(latestTongue([user('牛乳を買うのを忘れないで'), user('明日8時')])).toBe('ja')
+  expect([tongueOf('明日8時'), tongueOf('明日8時', 'ja'), tongueOf('明天几点开门', 'ja')]).toEqual(['zh', 'ja', 'zh'])
+  expect(latestTongue([user('さくら是什么意思'), user('再给我一个例子')])).toBe('zh')
+})
+
 test('what could be of several languages goes on in that of the chat', () => {
   const user = (content: string) => ({ role: 'user', content })
   const messages = [user('Muda a cor de fundo, por favor'), user('ok'), user('Tentar de novo')]

@@ -206,7 +206,7 @@ const foreign = {
 }
 
 /** In these the app answers, though only models read them. */
-const isAnswered = (code: string) => ['nl', 'pl', 'sv'].includes(code)
+const isAnswered = (code: string) => ['ja', 'nl', 'pl', 'sv'].includes(code)
 
 /** The letters with marks that each writes: "até quando" is no Italian, whatever its other words are. */
 const marked: Readonly<Record<string, string>> = {
@@ -278,7 +278,8 @@ function scriptOf(text: string): string | undefined {
  * language of the messages before it.
  */
 const tonguesOf = remembered((text): readonly string[] => {
-  if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return aroundName(text) ?? ['zh']
+  if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text))
+    return aroundName(text) ?? (mayBeJapanese(text) ? ['zh', 'ja'] : ['zh'])
   const script = scriptOf(text)
   if (script) return [script]
   const said = wordsOf(text)
@@ -305,6 +306,12 @@ const tonguesOf = remembered((text): readonly string[] => {
   const written = codes.filter((code) => !unwritten[code]?.test(spoken))
   return byOrders(said, written.length > 0 ? written : codes)
 })
+
+/** "明日8時" and "了解" have no kana either. A whole sentence without any is Chinese, as are these signs. */
+const mayBeJapanese = (text: string): boolean =>
+  (text.match(/\p{Script=Han}/gu)?.length ?? 0) <= mostWithoutKana &&
+  !/[你您们這这哪吗嗎呢吧么麼怎谁请买钱给对说话时间问题图书让还过从样东车门电见觉认识饭鸡药单网页边岁]/.test(text)
+const mostWithoutKana = 10
 
 /**
  * "Two seats at 京都劇場 on Tuesday" is English with a name in it, and "iPhone 15 的价格" Chinese. Null where the sentence itself may be Chinese: it begins so, has one
