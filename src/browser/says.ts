@@ -14,9 +14,12 @@ export function quotes(lines: readonly string[], says: BrowserSays): string[] {
   const notes = browserSays.inEach('account.unread')
   return lines.map((line) => {
     if (line === unreadLine) return says('account.unread')
-    return notes.includes(line) ? line : says('report.quote', { words: literal(unquoted(line)) })
+    return notes.includes(line) ? line : says('report.quote', { words: withStrokes(literal(unquoted(line))) })
   })
 }
+
+/** What a page has struck out, such as what was sold out of an order, is struck out here as well. */
+const withStrokes = (text: string) => text.replace(/\\~\\~(?=\S)(.+?)(?<=\S)\\~\\~/g, '~~$1~~')
 
 /** But a pizza may have 12\". */
 export const unquoted = (text: string): string => text.replace(/[“”„«»]|(?<!\d)"/g, "'")

@@ -1,7 +1,7 @@
 import type { PartPictured } from '#rules/wire/live-view-routes'
 import type { PartToSet } from '../../server/live-view/seen/parts-to-set'
 import type { Aside } from '../../server/live-view/seen/push-aside'
-import { openSteps, type StepsBefore } from '../../server/live-view/seen/steps-before'
+import { isSameTask, openSteps, type StepsBefore } from '../../server/live-view/seen/steps-before'
 import type { OutOfSight, StepNoted } from '../../server/live-view/seen/steps-out-of-sight'
 import { type PartHere, pictureHere } from './as-it-stands'
 
@@ -76,7 +76,7 @@ export function openWhatIsSet<Around>({ inPage, documentIn, take, mayTake }: Tab
       agreed.delete(tabId)
       labels.set(tabId, label)
       const tab = tabs.get(tabId)
-      if (orders.get(tabId) !== order) tabs.delete(tabId)
+      if (!isSameTask(order, orders.get(tabId))) tabs.delete(tabId)
       else if (tab) tab.last = undefined
       orders.set(tabId, order)
     },

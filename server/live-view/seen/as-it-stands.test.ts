@@ -28,9 +28,9 @@ async function visit(pages: string | Record<string, string>, profile = plain) {
   const heldNow = async () => (await act('ping')).state.held?.[0]?.id
   return {
     act,
-    async press(name: string) {
+    async press(name: string, order = task.order) {
       const { i, text } = controlNamed((await act<SnapshotTaken>('snapshot')).snapshot, name)!
-      await act('click', { element: i, elementText: text })
+      await act('click', { element: i, elementText: text, task: { ...task, order } })
     },
     /** Somebody has read that it only shows something. */
     async goOn(name: string) {
@@ -152,6 +152,10 @@ test.each([
     'far below, where the button stays at the foot of the window',
     `${tale}${tale}<p style="cursor: pointer">For whom ${child}</p>${tale}${tale}<footer style="position: fixed; bottom: 0; left: 0; right: 0; background: white">${order}</footer>`,
   ],
+  [
+    'in one of many cards that each have a button',
+    `${`<section>${long}<button>More</button></section>`.repeat(2)}<section>${'<b style="cursor: pointer">Tom</b> '.repeat(2)}<b class="on" style="cursor: pointer">${child}</b><button>More</button></section>${`<section>${long}<button>More</button></section>`.repeat(3)}<section>${order}</section>`,
+  ],
   ['above a long list', `${child}<ul>${`<li>${long}<button>Order</button>`.repeat(5)}<li>${long}${order}</ul>`],
 ])('for which child a lesson is booked may be drawn %s', async (_, text) => {
   const page = await visit(`<!doctype html>${text}`)
@@ -218,17 +222,45 @@ test.each([
     `<!doctype html><div style="overflow: hidden; width: 500px"><div id="row" style="display: flex"><p style="${slide}">For Mia ${child}</p><p style="${slide}">On Monday</p></div></div><button onclick="document.getElementById('row').style.transform = 'translateX(-100%)'">Next</button>${order}`,
   ],
   [
+    'on tiles without a word, where the next step has such tiles as well',
+    `<!doctype html><h2>A lesson</h2><p></p><script>const show = (more) => { document.querySelector('p').innerHTML = more }
+      const tile = (shape, colour) => '<button><svg width="40" height="40"><path d="' + shape + '" fill="' + colour + '"/></svg></button>'
+      show('<span>' + tile('M0 0h40v40H0z', 'red') + '</span><button onclick="show(tile(&quot;M0 0h40L20 40z&quot;))">Next</button>')</script>${order}`,
+  ],
+  [
+    'in a drawing that its page has painted anew',
+    `<!doctype html><h2>A lesson</h2><canvas width="300" height="100"></canvas><p><button onclick="paint('blue')">Next</button></p>${order}<script>const paint = (colour) => { const pen = document.querySelector('canvas').getContext('2d'); pen.fillStyle = colour; pen.fillRect(0, 0, 300, 100) }; paint('red')</script>`,
+  ],
+  [
     'in a part that has closed',
     `<!doctype html><h3>For whom</h3><div id="whom" style="overflow: hidden">${child}</div><button onclick="whom.style.height = 0">Next</button>${order}`,
   ],
 ])('what was set %s is seen beside the question, and once', async (_, text) => {
   const page = await visit(text)
   await page.goOn('Next')
-  await page.press('Order')
+  // Its user has added a word meanwhile.
+  await page.press('Order', 'first 2')
   const { above = [], ...last } = await page.picture()
   const found = await Promise.all(above.map(({ image }) => isSeenIn([{ image }])))
   expect([found.filter(Boolean).length, await isSeenIn([last])]).toEqual([1, false])
 })
+
+test.each(['hidden', 'gone'])(
+  'what is set beside the days in a list that is %s by now is seen as well',
+  async (how) => {
+    const days = ['Friday', 'Saturday', 'Sunday'].map(
+      (day) => `<li onclick="pick('${day}')"><button>${day}</button></li>`,
+    )
+    const page = await visit(
+      `<!doctype html><button id="field" onclick="list.hidden = false">When</button><div id="list" hidden style="position: absolute; background: white"><ul>${days.join('')}</ul><button>Half a day</button> <button style="background: red; width: 90px; height: 40px"></button></div><script>const pick = (day) => { field.textContent = day; ${how === 'gone' ? 'list.remove()' : 'list.hidden = true'} }</script><p style="margin-top: 300px">${order}</p>`,
+    )
+    await page.goOn('When')
+    await page.goOn('Saturday')
+    await page.press('Order')
+    const { above = [], ...last } = await page.picture()
+    expect([await isSeenIn(above), await isSeenIn([last])]).toEqual([true, false])
+  },
+)
 
 test('what was set for an earlier order, taken away, or chosen in a list whose field shows it, stands beside no question', async () => {
   const list = ['One', 'Two', 'Three'].map((one) => `<li onclick="pick('${one}')">${one}</li>`).join('')

@@ -7,7 +7,7 @@ import { withoutSecrets } from '../as-whom/keep-secrets'
 import { inTime } from '../in-time'
 import { toldApart } from './apart'
 import { pictureAround } from './as-it-stands'
-import { openSteps, picturesIn, type StepsBefore, withPicturesBefore } from './steps-before'
+import { isSameTask, openSteps, picturesIn, type StepsBefore, withPicturesBefore } from './steps-before'
 
 /** In milliseconds. A press waits no longer for its picture. */
 export const longestLook = 4000
@@ -75,8 +75,8 @@ export function openAsPressed(pageBelow: (page: Page) => Page | undefined): AsPr
       control = null
       isAgreed = false
       label = press?.label ?? ''
-      if (!press?.order || press.order === lastOrder) return
-      pages.clear()
+      if (!press?.order) return
+      if (!isSameTask(press.order, lastOrder)) pages.clear()
       lastOrder = press.order
     },
     async keep(page, mayRead) {

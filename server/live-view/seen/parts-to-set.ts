@@ -33,8 +33,16 @@ export function findPartsToSet(
   // Among rows that are all alike it is about one.
   const others = new Set(chain.flatMap((one) => othersLike(one, pressed!)))
   const isInOther = (one: Element | null): boolean => one !== null && (others.has(one) || isInOther(one.parentElement))
+  const found = findSettable(controls)
+  const set = found.flatMap(({ one, weight }) => (weight === 2 ? one : []))
+  // Where something is set that the own row doesn't have, it is no row of a list, but another part of the page.
+  for (const other of others) {
+    const own = chain.find((one) => one.parentElement === other.parentElement)
+    const kinds = new Set(set.flatMap((one) => (own?.contains(one) ? one.localName : [])))
+    if (set.some((one) => other.contains(one) && !kinds.has(one.localName))) others.delete(other)
+  }
   const parts: Settable[][] = []
-  const all = findSettable(controls)
+  const all = found
     .filter((one) => one.top < to && one.bottom > from && !isInOther(one.one))
     .toSorted((one, other) => one.top - other.top)
   for (const one of all) {

@@ -38,8 +38,8 @@ export interface StepsBefore {
   leave(): void
 }
 
-/** In pixels, one below the other. */
-const most = { steps: 20, pictures: 12, height: 3600 }
+/** In pixels, one below the other: ten steps that fill a window each. */
+const most = { steps: 20, pictures: 24, height: 7200 }
 /** In pixels: plain text beside what is out of sight is as good as gone, too. */
 const beside = 100
 
@@ -95,6 +95,9 @@ export function openSteps(page: {
     },
   }
 }
+
+/** What its user adds while a task is under way makes another order of it, “job-7 1767370000000”, but what was set before still holds. */
+export const isSameTask = (order: string, other = ''): boolean => order.split(' ')[0] === other.split(' ')[0]
 
 export const picturesIn = ({ above = [], image, w, h }: PartPictured): PartOfPicture[] => [...above, { image, w, h }]
 

@@ -133,7 +133,19 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
     const first = steps.findIndex((one) => one.layer === layer)
     const wasThere = steps[first - 1]?.there.some(({ one }) => layer.contains(one)) ?? true
     if (wasThere) return isFixed
-    return isThere(steps[first - 1]!.pressed) && steps.findLast((one) => one.layer === layer)!.isOneOfMany
+    const last = steps.findLast((one) => one.layer === layer)!
+    return isThere(steps[first - 1]!.pressed) && last.isOneOfMany && !isMoreSet(last)
+  }
+  /** Where one has chosen a day, “a whole day” may be set as well. What is typed or ticked stands in the words of the question. */
+  const isMoreSet = ({ pressed, layer, seen }: Step) => {
+    const alikeBeside = (one: Element) =>
+      Array.from(one.parentElement?.children ?? []).filter((other) => other.localName === one.localName).length > 2
+    let list = pressed && alikeBeside(pressed) ? pressed.parentElement : (pressed?.parentElement?.parentElement ?? null)
+    while (list && list !== layer && alikeBeside(list)) list = list.parentElement
+    return seen.some(
+      ({ one, weight }) =>
+        weight === 2 && layer?.contains(one) && !list?.contains(one) && !one.matches('input, select, textarea'),
+    )
   }
   const isNotice = (one: Element) => {
     let around: Element | null = one
@@ -142,6 +154,7 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
   }
   /** What the press has taken away, as from a basket, isn't set any more. Nothing has come in its place. */
   const isTakenAway = (step: Step, gone: readonly Settable[]) => {
+    if (step.isOneOfMany && !isThere(step.layer) && isMoreSet(step)) return false
     const words = new Set(step.there.map(({ says }) => says))
     const next = steps[steps.indexOf(step) + 1]?.there ?? present
     const isNew = ({ one, says }: Settable) => !words.has(says) && !isNotice(one)

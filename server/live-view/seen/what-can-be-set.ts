@@ -5,7 +5,10 @@ export interface Settable {
   one: Element
   /** What one scrolls by itself, such as a list, counts as a whole. */
   place: Element
-  /** The heading that it stands under, and its own words. Figures are left out of both: they change with what is set. */
+  /**
+   * The heading that it stands under, and its own words or, without any, what is drawn on it. Figures are left out of both: they change with what is set. What a
+   * page paints has its look in both, since the next step may be painted in the same place.
+   */
   under: string
   says: string
   /** 0 can't be set, 1 can be, 2 is. */
@@ -105,10 +108,36 @@ export function findSettable(controls: string): Settable[] {
     alike.set(parent, looks)
     return looks
   }
-  /** It is the only one among others that looks so. */
+  const coloursOf = (one: Element) => {
+    const { backgroundColor, borderColor } = getComputedStyle(one)
+    return `${backgroundColor} ${borderColor}`
+  }
+  /** It is the only one among others that looks so. Of two, either may be the one that is set. */
   const looksOther = (one: Element) => {
-    const looks = one.parentElement && looksIn(one.parentElement)
-    return looks !== null && looks.get(one.localName)! > 2 && looks.get(lookOf(one)) === 1
+    const parent = one.parentElement
+    const looks = parent && looksIn(parent)
+    if (looks?.get(lookOf(one)) !== 1) return false
+    const alike = Array.from(parent?.children ?? []).filter(({ localName }) => localName === one.localName)
+    return alike.length > 2 || new Set(alike.map(coloursOf)).size > 1
+  }
+  const inShort = (text: string) =>
+    `${Array.from(text).reduce((sum, letter) => (sum * 31 + letter.codePointAt(0)!) % 1e9, 7)}`
+  const drawnOn = (one: Element) => {
+    const parts = [one, ...Array.from(one.querySelectorAll('img, svg *')).slice(0, 30)]
+    const shapeOf = (part: Element) =>
+      ['src', 'd', 'points', 'href'].map((name) => part.getAttribute(name)?.slice(0, 80))
+    return inShort(parts.map(shapeOf).join(' '))
+  }
+  /** A rough look is enough. Of a picture from elsewhere the browser gives none. */
+  const paintedOn = (one: HTMLCanvasElement) => {
+    const [width, height] = [8, 6]
+    const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')
+    try {
+      pen?.drawImage(one, 0, 0, width, height)
+      return inShort(Array.from(pen?.getImageData(0, 0, width, height).data ?? [], (light) => light >> 6).join(''))
+    } catch {
+      return ''
+    }
   }
   const isSet = (one: Element) =>
     one.matches(
@@ -147,8 +176,10 @@ export function findSettable(controls: string): Settable[] {
     if (isHead && !isFaded)
       heads.push({ part: one.parentElement?.parentElement ?? null, says: lettersOf(one.textContent) })
     if (!isPart && !isHead && (mayPress || !isDrawing(one, style!, box))) continue
-    const says = lettersOf(one.getAttribute('aria-label') ?? one.getAttribute('name') ?? one.textContent)
-    const under = heads.findLast(({ part }) => part?.contains(one) !== false)?.says ?? ''
+    const painted = one instanceof HTMLCanvasElement ? paintedOn(one) : ''
+    const words = lettersOf(one.getAttribute('aria-label') ?? one.getAttribute('name') ?? one.textContent)
+    const says = words + painted || (isPart ? drawnOn(one) : '')
+    const under = (heads.findLast(({ part }) => part?.contains(one) !== false)?.says ?? '') + painted
     const weight = isPart ? 1 + Number(isSet(one)) : 0
     const place = outer.list ?? one
     const sides = outer.list ? sidesOf(outer.list) : { left, right, top, bottom }
