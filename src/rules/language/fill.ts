@@ -29,7 +29,7 @@ export function fill(sentence: string, values: Values, tongue: string): string {
     while (at < sentence.length && sentence[at] !== '}') {
       const sign = sentence[at]!
       if (sign === '{') {
-        const value = within(gap(number), read.at(-1), sentence[at + 1])
+        const value = within(gap(number), read.slice(-2), sentence.slice(at + 1, at + 3))
         read = (tongue === 'it' && vowel.test(value) ? read.replace(article, elided) : read) + value
       } else if (sign === '#') read += number ?? sign
       else read += apostrophe(number)
@@ -69,11 +69,16 @@ export function fill(sentence: string, values: Values, tongue: string): string {
   return text()
 }
 
-/** A name that ended its quotation would go on as the word of the app: whoever has sent a mail or shared a chat has given it its title. */
-const within = (value: string, before = '', behind = ''): string =>
-  ['“”', '„“', '„”', '«»', '»«', '""', '「」'].includes(before + behind)
-    ? value.replaceAll(behind, "'").replace(/^[^“„]*”/, (start) => start.replaceAll('”', "'"))
+/**
+ * A name that ended its quotation would go on as the word of the app: whoever has sent a mail or shared a chat has given it its title. In French there are
+ * blanks around it.
+ */
+function within(value: string, before: string, behind: string): string {
+  const marks = before === '« ' && behind === ' »' ? '«»' : before.slice(-1) + behind.slice(0, 1)
+  return ['“”', '””', '„“', '„”', '«»', '»«', '""', '「」'].includes(marks)
+    ? value.replaceAll(marks[1]!, "'").replace(/^[^“„]*”/, (start) => start.replaceAll('”', "'"))
     : value
+}
 
 // “Il 7 gennaio”, but “l’8 gennaio” and “dall’11”: these numbers begin with a vowel.
 const vowel = /^(?:8|11(?!\d))/
