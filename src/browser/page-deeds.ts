@@ -12,7 +12,7 @@ import type { Chat } from '#core/records'
 import { tellingOf } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { controlNamed, controlsCalled, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
-import { cut } from '#rules/text'
+import { cut, inQuotes } from '#rules/text'
 import type { PageElement, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 
 type Does = PageOrder['does']
@@ -76,7 +76,7 @@ const otherTab = () => (lv102.sessions77.active === 'a' ? 'b' : 'a')
 function nameOfPage(words: BrowserSays): string {
   const { title, url } = lv102
   const host = lvHost102(url).replace(/^www\./, '')
-  return title ? `“${cut(title, 80)}”${host && ` (${host})`}` : host || words('page')
+  return title ? `${inQuotes(cut(title, 80))}${host && ` (${host})`}` : host || words('page')
 }
 
 const kinds: Partial<Record<Does, Action['action']>> = {

@@ -6,7 +6,7 @@ import { refreshHeld } from '#browser/chrome/tabs-in-use'
 import type { PageOrder } from '#browser/page-orders'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
-import { cut } from '#rules/text'
+import { cut, inQuotes } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** One thing that the user orders in their own tab, as in "scroll down". Says what came of it. */
@@ -113,5 +113,5 @@ function moved({ url, verified }: { url?: string; verified?: boolean }, where: s
 
 async function press(tabId: number, { x, y, text }: PageElement): Promise<string> {
   await myChrome.click(tabId, { x, y })
-  return `Clicked “${cut(text, 80)}”.`
+  return `Clicked ${inQuotes(cut(text, 80))}.`
 }
