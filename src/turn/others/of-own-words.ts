@@ -117,12 +117,17 @@ export const endsAsSaid = (text: string, own: string): boolean =>
     )
   })
 
-const isIdle = (word: string) =>
-  said(word).pieces.every((piece) => is(piece, 'little', 'please', 'calendar', 'accounts'))
+const idle: readonly Mark[] = ['little', 'please', 'accounts']
+const isIdle = (word: string, marks: readonly Mark[]) => said(word).pieces.every((piece) => is(piece, ...marks))
 
 /** Its words that say something of the matter. */
 export const tellingIn = (text: string): string[] =>
-  (folded(text).match(eachWord) ?? []).filter((word) => word.length > 2 && !isIdle(word))
+  (folded(text).match(eachWord) ?? []).filter((word) => word.length > 2 && !isIdle(word, [...idle, 'calendar']))
+
+/** By these a thing is called: "the meeting" and “会議” say little of a text, and are found in it all the same. */
+export const namingIn = (text: string): string[] =>
+  (folded(text).match(eachWord) ?? []).filter((word) => (word.length > 2 || ofEast.test(word)) && !isIdle(word, idle))
+const ofEast = /[\p{Script=Han}\p{Script=Hangul}]{2}/u
 
 /** Whether at least half of them stand in the other text, too. */
 export function isMostSaid(text: string, other: string): boolean {

@@ -1,7 +1,7 @@
 import { filesIn } from '#files/for-model'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { markedIn } from '#rules/wire/model-calls'
-import { isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
+import type { Reading } from '#turn/others/of-own-words'
 
 /** What stands in the files and pages that a model has before it, whether an answer has told of it or not. The sums of a table are the app's own. */
 export const sentencesThere = ({ fileContext = '', toolContext = '', figures = '' }: Reading): string[] =>
@@ -12,10 +12,3 @@ export const sentencesThere = ({ fileContext = '', toolContext = '', figures = '
 /** A quick model sorts messages without the files that were sent before. */
 export const isFileUnread = ({ chat, fileContext }: Reading): boolean =>
   fileContext === undefined && chat.fileTainted === true
-
-/** The only one of them that speaks of what the user has named */
-export function itemNamed(named: string, turn: Reading): string {
-  const words = tellingIn(named)
-  const [only = '', ...others] = words.length > 0 ? sentencesThere(turn).filter((one) => isAnyIn(words, one)) : []
-  return others.length === 0 ? only : ''
-}

@@ -137,6 +137,17 @@ test.each([
   await turn
 })
 
+test.each([
+  ['Tell Clara I am late', 'clara@lake.example'],
+  ['Tell clara@sea.example I am late', 'clara@sea.example'],
+])('“%s”, which a model addresses as a card has it, goes to %s', async (text, address) => {
+  state.deviceData150.contacts = [{ name: 'Clara Ruiz', emails: ['clara@lake.example'], phones: [], resourceName: '' }]
+  const order = 'mail\nsend | clara@sea.example | I am late'
+  const turn = sayAfterMail(text, order, order)
+  expect((await around.press('cancel')).content).toContain(address)
+  await turn
+})
+
 test('whoever was written to since is meant by “ihm”, and nobody whose mail was read before', async () => {
   const first = 'mail\nsend | ben@lake.example | Ich komme.'
   const turn = sayAfterMail('Schreib ben@lake.example, dass ich komme', first, first)

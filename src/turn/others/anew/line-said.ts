@@ -11,7 +11,7 @@ import { asPointed, besideGaps, gaps, hasGap, holdsShort, isThat } from '#turn/o
 import { beforeElsewhere, momentOf, timesTold } from '#turn/others/anew/time-read'
 import { spansIn } from '#turn/others/anew/told-times'
 import { numbersIn } from '#turn/others/data-in-texts'
-import { foundIn, isAnyIn, tellingIn } from '#turn/others/of-own-words'
+import { foundIn, isAnyIn, namingIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
 import { isFiller, says } from '#wishes/said'
@@ -90,6 +90,10 @@ export const namedIn = ({ wish, found }: Written, isEach = true): string =>
     .filter((gap) => isEach || !isThat(gap))
     .map((gap) => withoutSpan(asPointed(gap)))
     .join(' ')
+
+/** “<Lunch>”, “<приём>” and “<会議>” may be an "it" as well, but for whoever has read all: they call it so, too. */
+export const isNameOf = (gap: string, { what = '' }: Found): boolean =>
+  !isThat(gap) || isAnyIn(wordsOf(asPointed(gap)), what)
 
 /** "Three days before the end" names the end, and no third thing. */
 function withoutSpan(text: string): string {
@@ -193,7 +197,7 @@ const textOf = ({ asked, text, time = text }: Shown, isAsked: boolean) => (isAsk
 
 /** "Anns" is Ann's, and "Mia’s" is “my” to no one. */
 export const wordsOf = (named: string): string[] =>
-  [...tellingIn(named).filter(isName), ...(named.match(/\p{Lu}\p{L}+(?=['’]s(?!\p{L}))/gu) ?? [])].map((word) =>
+  [...namingIn(named).filter(isName), ...(named.match(/\p{Lu}\p{L}+(?=['’]s(?!\p{L}))/gu) ?? [])].map((word) =>
     word.length > 3 ? word.replace(/s$/, '') : word,
   )
 const isName = (word: string) => !/\d/.test(word) && !isFiller(word) && !timeWords.has(word) && !namesUnit(word)

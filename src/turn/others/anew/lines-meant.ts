@@ -10,9 +10,9 @@ import { germanMonth } from '#turn/orders/as-read'
 import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
 import type { Coming } from '#turn/others/anew/comes-of-line'
 import { aNumber, asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
-import { holding, isAtTimeOf, linesSaid, namedIn, wordsOf } from '#turn/others/anew/line-said'
+import { holding, isAtTimeOf, isNameOf, linesSaid, namedIn, wordsOf } from '#turn/others/anew/line-said'
 import { answerRead, answersOf } from '#turn/others/anew/parts-read'
-import { timesTold } from '#turn/others/anew/time-read'
+import { beforeElsewhere, timesTold } from '#turn/others/anew/time-read'
 import { eachTimeOf, namesThing } from '#turn/others/anew/told-times'
 import { denies, homes, sums, vital } from '#turn/others/data-in-texts'
 import {
@@ -73,7 +73,8 @@ export async function linesMeant(
   const isOwnFigure = /\d/.test(first.what ?? '') && areFiguresIn(first.what!, own)
   if (isOfSum && (isOwnFigure || says(named, 'all', 'several'))) return null
   const isNamed = isOfSum && holding(named, lines).length > 0
-  // "And the water, too", of an invoice of which the answer has told the power alone
+  const untold = order.wish.keeps === 'deeds' ? lineUntold(order, first, lines, turn) : undefined
+  if (untold) return [untold]
   const isOfTime = hasGap(order.found.time) && holding(named, lines).length === 0
   if (((isOfSum && !isNamed) || isOfTime) && standsElsewhere(named, turn)) return null
   if (only && others.length === 0 && isNamed && !isIn(only) && answersOfAll(turn).some(isIn)) return lines
@@ -260,7 +261,7 @@ export interface EventTold {
 /** "Put the reading in my calendar": when it begins, as the letter has it. Of several, the user's words say which, or else the time that a model has taken from there. */
 export function timeOfEvent(order: Written, first: Found, own: string, turn: Reading): EventTold {
   const told = partsOf(eachTimeOf, namedIn(order), turn)
-  const lines = (isOfOther(told, order, first) ? timesInFiles(order, turn) : told).filter(({ isEnd }) => !isEnd)
+  const lines = (timesOfOther(told, order, first, turn) ?? told).filter(({ isEnd }) => !isEnd)
   const line = lineMeant(lines, order, first, own)
   return { ...(line && { line }), others: lines.filter((one) => one !== line) }
 }
@@ -274,10 +275,34 @@ function lineMeant(lines: readonly Shown[], order: Written, first: Found, own: s
   return (those.length > 0 ? those : lines).find((line) => those.length === 1 || isAtTimeOf(line, order, first))
 }
 
-/** "And the concert", of a programme of which the answer has told the flea market alone: its hour is no concert's. */
-function isOfOther(told: readonly Shown[], order: Written, { what = '' }: Found): boolean {
-  const named = wordsOf(namedIn(order, false))
-  return named.length > 0 && holding(`${named.join(' ')} ${what}`, told).length === 0
+/** "And the concert", of a programme of which the answer has told the flea market alone: its hour is no concert's. Null where what was told is meant. */
+function timesOfOther(told: readonly Shown[], order: Written, first: Found, turn: Reading): readonly Shown[] | null {
+  const { what = '' } = first
+  const gapsIn = Object.values(order.found).flatMap((value = '') => value.match(gaps) ?? [])
+  const named = gapsIn
+    .filter((gap) => isNameOf(gap, first))
+    .map(asPointed)
+    .join(' ')
+  if (wordsOf(named).length === 0 || holding(named, told).length > 0) return null
+  const there = holding(named, timesThere(turn))
+  const isCalledSo = there.length > 0 && isAnyIn(wordsOf(named), what)
+  const isUntold = holding(what, told).length === 0 && wordsOf(namedIn(order, false)).length > 0
+  return isCalledSo || isUntold ? there : null
+}
+
+/** "The power bill, a day before", of a file of which the answer has told the water alone: its day and its sum are those of its own line. */
+function lineUntold(order: Written, first: Found, told: readonly Shown[], turn: Reading): Shown | undefined {
+  const { time = '', what = '' } = order.found
+  const at = asPointed(time)
+  const before = (hasGap(time) && (beforeWhat(at) ?? beforeElsewhere(at))) || null
+  // "Before it closes" is said of whatever was told.
+  const event = before?.event.replace(begins, ' ').replace(ends, ' ').trim() ?? ''
+  const thing = what.replace(gaps, (gap) => (isNameOf(gap, first) ? asPointed(gap) : ' '))
+  const named = [isNameOf(`<${event}>`, first) ? event : '', thing].find((one) => wordsOf(one).length > 0) ?? ''
+  const answers = hasGap(time) ? told : answersOfAll(turn)
+  if (!(hasGap(time) || hasGap(what)) || holding(named, answers).length > 0) return undefined
+  const [only, ...others] = ofStretch(holding(named, timesThere(turn)), time)
+  return others.length === 0 ? only : undefined
 }
 
 const standsElsewhere = (named: string, turn: Reading): boolean => {
@@ -285,12 +310,9 @@ const standsElsewhere = (named: string, turn: Reading): boolean => {
   return words.length > 0 && (isFileUnread(turn) || sentencesThere(turn).some((one) => isAnyIn(words, one)))
 }
 
-const timesInFiles = (order: Written, turn: Reading): readonly Shown[] =>
-  holding(
-    namedIn(order, false),
-    sentencesThere(turn).flatMap((sentence) =>
-      eachTimeOf(sentence).map((one) => ({ ...one, asked: '', isOfOthers: true })),
-    ),
+const timesThere = (turn: Reading): readonly Shown[] =>
+  sentencesThere(turn).flatMap((sentence) =>
+    eachTimeOf(sentence).map((one) => ({ ...one, asked: '', isOfOthers: true })),
   )
 
 /** "Bring her the flowers", of where two people live: whoever has read all has taken one of these. */

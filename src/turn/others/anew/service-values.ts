@@ -14,11 +14,13 @@ import { eachClause, lastRead } from '#turn/orders/as-read'
 import type { Shown } from '#turn/others/anew/as-shown'
 import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
+import { wordsOf } from '#turn/others/anew/line-said'
 import { type EventTold, timeOfEvent } from '#turn/others/anew/lines-meant'
 import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
 import { momentOf, timesTold } from '#turn/others/anew/time-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
 import { unreadIn } from '#turn/others/data-unread'
+import { withoutLinks } from '#turn/others/links-apart'
 import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { sentencesThere } from '#turn/others/sentences-there'
@@ -94,10 +96,12 @@ function nameOfEvent(
     .replace(/^[\s,.。]+|[\s,.。]+$/g, '')
   // “At 11, 14 euros”, said to "When is the museum open?", has no name of its own.
   const isNamed = tellingIn(told).some((word) => !/\d/.test(word) && !namesUnit(word))
-  const [asked = ''] = tellingIn(line.asked).toSorted((one, other) => other.length - one.length)
+  const [asked = ''] = (withoutLinks(line.asked).match(/[\p{L}\p{M}]+/gu) ?? [])
+    .filter((word) => wordsOf(word).length > 0)
+    .toSorted((one, other) => other.length - one.length)
   const isStrange = isOfOther || isNew
   const name = isNamed ? told.replace(/^\p{Lu}(?=\p{Ll}*\s)/u, (first) => first.toLowerCase()) : isStrange && asked
-  return (others.some(isIn) || isStrange) && name && tellingIn(told).length > 0 ? calledAlone(name) : title
+  return (others.some(isIn) || isStrange) && name ? calledAlone(name) : title
 }
 /** “Om ; bij de club” */
 const beforeTime = /(?:(?<!\p{L})\p{L}?\p{Ll}{1,2}[\s;]+)+;/gu

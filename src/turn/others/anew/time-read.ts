@@ -41,7 +41,6 @@ import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/other
 import { answersOf } from '#turn/others/anew/parts-read'
 import { eachPart, hasDay, spansIn, timesByDay, timesToldIn, withWholeTimes } from '#turn/others/anew/told-times'
 import { foundIn, isSteered, tellingIn } from '#turn/others/of-own-words'
-import { itemNamed } from '#turn/others/sentences-there'
 import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
@@ -109,10 +108,7 @@ function onceAsTold(written: string, gap: Gap): string {
   const event = eventIn(told, before, isBare, gap)
   const { named, minutes, place, isExact, isOfDays } = event
   const answers = { messages: answersFor(gap) }
-  const answered = toldOf(named, answers, timesOf(event))
-  // "The power bill, a day before", of a file of which only the water was told
-  const item = lines || answered?.isOfThat ? null : timesOf(event)(itemNamed(named, turn))
-  const { told: read, isOfThat } = item ? { told: item, isOfThat: true } : (answered ?? {})
+  const { told: read, isOfThat } = toldOf(named, answers, timesOf(event)) ?? {}
   if (!read || !(lines || isOfThat || (isExact && isOfLatest(event.name, turn.chat)))) return written
   const days = daysMeant(told, read.days)
   // "Put it in the diary, and remind me the day before" speaks of both days.
