@@ -17,7 +17,7 @@ import {
   withoutTimes,
   workedOut,
 } from '#turn/others/data-in-texts'
-import { areAllIn, hasReadNew, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { areAllIn, hasReadNew, isSteered, namingIn, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { sentencesThere } from '#turn/others/sentences-there'
 import { folded } from '#wishes/said'
 
@@ -35,7 +35,9 @@ export function unreadIn(text: string, beside: string, turn: Reading): string[] 
     .map(surelyOwn)
   const read = [...messages.map((one) => ({ text: seenIn(one), ts: one.ts })), { text: beside, ts: Date.now() }]
   // "And the concert", of the user's own programme, of which they have only been told the flea market
-  const names = tellingIn(withoutTimes(text)).filter((word) => !/\d/.test(word))
+  const [names = []] = [tellingIn, namingIn]
+    .map((wordsIn) => wordsIn(withoutTimes(text)).filter((word) => !/\d/.test(word)))
+    .filter(({ length }) => length > 0)
   const those = names.length > 0 ? sentencesThere(turn).filter((one) => areAllIn(names, one)) : []
   read.push(...those.map((one) => ({ text: one, ts: Date.now() })))
   const known = [...read.map(({ text }) => text), ...ownRecords(), hasReadNew(turn) ? turn.toolContext : ''].join('\n')

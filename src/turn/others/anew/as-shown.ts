@@ -57,8 +57,16 @@ export const asShown: Step = (written, gap) => {
   const { turn, lines } = gap
   // What was read or sent just now nobody has been told of yet.
   if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return written
-  return lines ? chosen(gap, lines) : asTold(written, gap)
+  return lines ? (isOfLineUntold(written, lines) ? written : chosen(gap, lines)) : asTold(written, gap)
 }
+
+/** “Zahnarzt”, of “Montag 9 Uhr: Zahnarzt”, which no answer has told: each word of it stands there. */
+const isOfLineUntold = (written: string, [line, ...others]: readonly Shown[]): boolean =>
+  line !== undefined &&
+  others.length === 0 &&
+  !line.isAnswer &&
+  areAllIn(tellingIn(written), line.text) &&
+  areFiguresIn(written, line.text)
 
 /** The app knows which lines the user means. */
 function chosen({ value, own, turn }: Gap, lines: readonly Shown[]): string {

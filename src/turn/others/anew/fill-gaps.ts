@@ -43,6 +43,7 @@ import {
   openTo,
 } from '#turn/others/anew/gaps'
 import { lineChanged } from '#turn/others/anew/line-changed'
+import { isAtTimeOf, wordsOf } from '#turn/others/anew/line-said'
 import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
 import { mailText, whoHasWritten } from '#turn/others/anew/mail-text'
 import { wordsForOther } from '#turn/others/anew/other-day'
@@ -50,7 +51,7 @@ import { answerRead, holdsCodeBeside } from '#turn/others/anew/parts-read'
 import { valuesFrom } from '#turn/others/anew/service-values'
 import { siteFrom } from '#turn/others/anew/site-read'
 import { asPart, isSumThere, sumTold } from '#turn/others/anew/sum-told'
-import { timeFrom } from '#turn/others/anew/time-read'
+import { timeFrom, timesTold } from '#turn/others/anew/time-read'
 import { hasDay } from '#turn/others/anew/told-times'
 import { allExchanged, denies } from '#turn/others/data-in-texts'
 import { allTellers, withAllTellers } from '#turn/others/had-read'
@@ -135,7 +136,7 @@ export function fillGaps(
       column,
       value,
       // “This document” is the file itself, of which nothing was told yet.
-      first: (saysMore(heard, value) && heard) || answerFor(order, column, value, turn) || heard,
+      first: (saysMore(heard, value) && heard) || answerFor(order, column, value, first, turn) || heard,
       own,
       turn,
       lines,
@@ -190,14 +191,23 @@ function saysMore(text: string, value: string): boolean {
  * "Add that to my Doors note": the first model may have ordered something else, and then the answer itself is what "that" is. Right after
  * the app has done something, no sum of before is logged.
  */
-const answerFor = (order: Written, column: string, value: string, { chat }: Reading): string =>
+const answerFor = (order: Written, column: string, value: string, first: Found, { chat }: Reading): string =>
   openTo(order).includes(column) &&
   !ofOrder.includes(column) &&
   hasGap(value) &&
   (isPointing(value) || isWhole(value)) &&
-  !(order.wish.keeps === 'figures' && isOfApp(latestAnswer(chat) ?? {}))
+  !(order.wish.keeps === 'figures' && isOfApp(latestAnswer(chat) ?? {})) &&
+  !isOfOtherTime(order, value, first, answerRead(chat))
     ? answerRead(chat)
     : ''
+
+/** "An hour before the boat trip", of a page of which the answer has told when the meeting is: the trip is no “On Wednesday at 18:00”. */
+const isOfOtherTime = (order: Written, value: string, first: Found, answer: string): boolean =>
+  hasGap(order.found.time) &&
+  !isPointing(value) &&
+  !isAnyIn(wordsOf(asPointed(value)), answer) &&
+  timesTold(answer) !== null &&
+  !isAtTimeOf({ text: answer, asked: '' }, order, first)
 
 /**
  * Whatever a step before has missed: where a text still has another number, day, name or place than the answer that the user has read, that answer

@@ -27,6 +27,7 @@ import { sentencesThere } from '#turn/others/sentences-there'
 import { withPlace } from '#understand/place-read'
 import type { Written } from '#wishes/blocks'
 import { meansTold } from '#wishes/pointing'
+import { says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
 /** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
@@ -212,7 +213,9 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
     for (const name of titles)
       if (typeof all[name] === 'string')
         all[name] = withoutUntold(
-          hasGap(textOf(own[name])) ? nameOfEvent(all[name], event, start !== read.start, turn) : all[name],
+          hasGap(textOf(own[name])) && !says(asPointed(textOf(own[name])), 'several')
+            ? nameOfEvent(all[name], event, start !== read.start, turn)
+            : all[name],
           turn,
         )
   return withPlaceTold(JSON.stringify(all), order.found, turn)

@@ -3,6 +3,7 @@ import { wordsOfUser } from '#chats/others-words'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
+import { timesInEnglish } from '#rules/time/days-elsewhere'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import { closest, shownIn } from '#turn/others/anew/as-shown'
@@ -29,7 +30,7 @@ export const sumTold: Step = (text, gap) => {
   const clause = sumJustKept(named, turn) || clauseNamed(gap, isOfMoney(text)) || itemThere(named, turn)
   const answers = answersOf(turn.chat).slice(-mostThat)
   // How long a file is stands above what was told of it.
-  const all = answers.map((at) => answerAlone({ messages: [messages[at]!] }).content)
+  const all = answers.map((at) => timesInEnglish(answerAlone({ messages: [messages[at]!] }).content).text)
   const read = clause ? [clause] : all
   const counts = read.map((one) => sumsIn(one, clause !== '' && isOfMoney(text)))
   // “Ninety euros.” – "And when does it begin?" – “At six.” – "Log that"
