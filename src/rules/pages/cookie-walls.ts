@@ -10,7 +10,14 @@ import { plain } from '#rules/pages/site-words'
 /** Long patterns stand on several lines. */
 const joined = (words: string) => words.replace(/\n\s*/g, '')
 /** In browsers, and not in an oven. */
-const cookies = /cookie|evaste|informasjonskaps|куки|クッキー/
+const called = new RegExp(
+  joined(`cookie|evaste|informasjonskaps|kolacic|slapuk|sikdat|kupsis|piskotk|vafrakok|vidakuzi|куки|бисквитк|колачић
+    |クッキー|쿠키|คุกกี้|कुकी|কুকি|کوکی|كوكيز|ملفات تعريف الارتباط`),
+)
+/** Elsewhere they are called like cakes, and nobody “uses” these. */
+const likeCakes = /(?<![a-z])(?:suti(?:k|ket|kkel)|kakor|cerez(?:ler\p{L}*)?|galetes)(?!\p{L})|עוגיות/u
+const inUse = /hasznal|anvand|kullan|utilit|fem servir|משתמש|שימוש/
+const cookies = { test: (form: string) => called.test(form) || (likeCakes.test(form) && inUse.test(form)) }
 const food =
   /\d cookies|(?<![a-z])(?:bak(?:e|es|ed|ing|ery)|backen|backt|backerei|dough|teig|recipe|rezept|receta|recette|ricetta|butter|sugar|zucker|chocolate|schoko|oven|ofen|delicious|lecker|party|bring|game|order|bestell)/
 /** What nobody does but who watches. */
