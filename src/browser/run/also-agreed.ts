@@ -61,10 +61,11 @@ export async function alsoAgreedTo(
   return [...new Set([...lines, ...factsUnsaid(sent, [label, ...shown, ...lines])])]
 }
 
-/** “Total 500” has gone since there are two bags, and the user is shown “Total 1000”. */
+/** “Total 500” has gone since there are two bags, and the page has “Total 1000”. */
 function isStillSo(shown: readonly string[], page?: Snapshot): (line: string) => boolean {
   const formOf = (line: string) => spaced(withAnyNumbers(line))
-  const now = new Set(shown.filter((line) => /\p{Nd}/u.test(line)).map(formOf))
+  const there = [...shown, ...(page?.text.split('\n') ?? [])]
+  const now = new Set(there.filter((line) => /\p{Nd}/u.test(line)).map(formOf))
   return (line) => !now.has(formOf(line)) || isIn(page?.text ?? '', line)
 }
 

@@ -216,7 +216,7 @@ function asOneTells(lines: readonly string[], task: BrowserTask): string[] {
     !isPriced(line) && line.length <= longestField && filled.some(([, text]) => text && line.endsWith(`: ${text}`))
   const wish = wishIn(task)
   const wished = lines
-    .filter((line) => !isPersonal(line) && isOfWish(line, wish))
+    .filter((line) => !isPersonal(line, wish) && isOfWish(line, wish))
     .toSorted((one, other) => placeInOrder(one) - placeInOrder(other))
     .slice(0, mostWished)
   const others = lines.filter((line) => !wished.includes(line))

@@ -10,7 +10,7 @@ import {
   withValuesNow,
 } from '#browser/run/changed-since-asked'
 import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
-import { inTheirLanguage } from '#browser/run/in-their-language'
+import { inTheirLanguage, type Told } from '#browser/run/in-their-language'
 import type { Job } from '#browser/run/one-run'
 import { onlyReason, saysAlong, sendingsIn } from '#browser/run/only-in-request'
 import { pictureFor } from '#browser/run/picture-for-question'
@@ -30,6 +30,7 @@ import { isChoice } from '#rules/pages/deed-facts'
 import { isIn, notIn, onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
 import { choicesSeen, withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
+import { toldOnce } from '#rules/pages/told-once'
 import { unreadLine } from '#rules/pages/what-changed'
 import { cut } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -96,8 +97,8 @@ async function ask(
   about: Asked,
   { isAnew = false, ...consent }: Pick<Consent, 'name' | 'kind' | 'isForAll'> & { isAnew?: boolean },
 ): Promise<boolean | null> {
-  const told = await inTheirLanguage(job, { ...about, lines: withFewTicked(about.lines, more) })
-  const question = [first, withNotes(told, conditions, job)].filter(Boolean).join(' ')
+  const told = await inTheirLanguage(job, { ...about, lines: toldOnce(withFewTicked(about.lines, more)) })
+  const question = [first, withNotes(told, about.lines, conditions, job)].filter(Boolean).join(' ')
   const picture = () => pictureFor(job, held.id, isAnew)
   return mayDo(job.message, job.run, job.answers, { ...consent, question, picture })
 }
@@ -241,7 +242,7 @@ function wasToldOf({ agreedTo = [] }: Job, { label, lines }: Asked, own: readonl
 }
 
 /** The question with our own notes below the lines of the page. */
-function withNotes(told: Asked, conditions: Conditions | null, { task, run }: Job): string {
+function withNotes(told: Told, all: readonly string[], conditions: Conditions | null, { task, run }: Job): string {
   const words = browserSays(task)
   const { lines = [], unread, unpriced } = conditions ?? {}
   // These were read without the user's account, and somebody who is known there may be offered something else.
@@ -249,7 +250,7 @@ function withNotes(told: Asked, conditions: Conditions | null, { task, run }: Jo
   const isEarly = (line: string) => !sumIn(line) && told.early?.some((one) => line.startsWith(one)) === true
   const own = told.lines.filter((line) => !isForNobody(line) && !isEarly(line))
   const early = quotes(told.lines.filter(isEarly), words).join(' ')
-  const replaced = (run.replaced ?? []).filter(([field]) => told.lines.some((line) => line.startsWith(`${field}: `)))
+  const replaced = (run.replaced ?? []).filter(([field]) => all.some((line) => line.startsWith(`${field}: `)))
   const notes = [
     ...replaced.map(([, old]) => words('question.replaces', { words: literal(unquoted(old)) })),
     ...quotes(told.lines.filter(isForNobody), words).map((line) => words('question.asNobody', { words: line })),
@@ -258,7 +259,7 @@ function withNotes(told: Asked, conditions: Conditions | null, { task, run }: Jo
     ...(unpriced ? [words('question.unpriced', { what: literal(unquoted(unpriced)) })] : []),
     ...(!unread && !unpriced && isPriceless(told) ? [words('question.priceless')] : []),
   ]
-  return deedQuestion(words, { ...told, lines: own }, notes, task)
+  return deedQuestion(words, { ...told, label: told.called ?? told.label, lines: own }, notes, task)
 }
 
 /** What the user would have been asked by the time they answered, and all that the page says then. Null where that is the same. */

@@ -7,21 +7,22 @@ import type { Asked } from '#rules/wire/live-view-routes'
 const lines = ['Éves előfizetés, automatikusan megújul', '12 500 Ft']
 const asked: Asked = { way: 'press', label: 'Megveszem', does: 'acts', to: 'a.example', from: '', lines }
 
-test.each<[wish: string, answer: string, told: string[]]>([
+test.each<[wish: string, answer: string, told: string[], called?: string]>([
   [
     'Buy the pass there, please',
     '1: Buy it\n2: Yearly subscription, renews by itself\n3: 1,250 Ft',
-    ['Megveszem (Buy it)', `${lines[0]} (Yearly subscription, renews by itself)`, '12 500 Ft'],
+    [`${lines[0]} (Yearly subscription, renews by itself)`, '12 500 Ft'],
+    'Megveszem (Buy it)',
   ],
   ['Buy the pass there, please', 'no yes', lines],
   ['Kérem, vedd meg nekem a bérletet', '1: Buy it', lines],
 ])(
   'of a page that is written in another language than “%s” the user reads both: %j',
-  async (instruction, answer, told) => {
+  async (instruction, answer, told, called) => {
     offer({ askAfterTalk: async () => answer })
     const seen = { page: { text: `Ez a bérlet egy évre szól, és nem adható át.\n${lines.join('\n')}` } }
     const job = { chat: {}, task: { instruction }, run: { stop: new AbortController(), seen } } as unknown as Job
-    expect((await inTheirLanguage(job, asked)).lines).toEqual(told)
+    expect(await inTheirLanguage(job, asked)).toMatchObject({ lines: told, ...(called && { called }) })
   },
 )
 
@@ -34,7 +35,16 @@ test.each([
   const askAfterTalk = vi.fn(async () => '1: Buy it')
   offer({ askAfterTalk })
   const job = { chat: {}, task: { instruction }, run: { stop: new AbortController(), seen: { page: { text } } } }
-  expect((await inTheirLanguage(job as unknown as Job, asked)).lines.includes('Megveszem (Buy it)')).toBe(isTold)
+  expect((await inTheirLanguage(job as unknown as Job, asked)).called === 'Megveszem (Buy it)').toBe(isTold)
+})
+
+test('of what was filled in, only the name of its field is said in both languages', async () => {
+  offer({ askAfterTalk: async () => '1: Buy it\n2: Full name: Ann Lee' })
+  const seen = { page: { text: `Ez a bérlet egy évre szól, és nem adható át.\n${lines.join('\n')}` } }
+  const task = { instruction: 'Buy the pass there, please', filled: [['Teljes név', 'Ann Lee']] }
+  const job = { chat: {}, task, run: { stop: new AbortController(), seen } } as unknown as Job
+  const told = await inTheirLanguage(job, { ...asked, lines: ['Teljes név: Ann Lee'] })
+  expect(told.lines).toEqual(['Teljes név (Full name): Ann Lee'])
 })
 
 test('of a date that may be another one elsewhere the month is named', async () => {

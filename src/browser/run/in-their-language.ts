@@ -1,4 +1,5 @@
 import type { Job } from '#browser/run/one-run'
+import type { BrowserTask } from '#browser/task/task-record'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { writtenTongue } from '#core/says'
@@ -13,11 +14,14 @@ const patience = 20_000
 /** In letters. */
 const sample = 2000
 
+/** `called`: the label with what it means. */
+export type Told = Asked & { called?: string }
+
 /**
  * Nobody can agree to what they can't read, so what a page says stands there in the language of the user as well. Its own words stay, since a model
  * may err, and figures that it changes give it away. English is left as it is.
  */
-export async function inTheirLanguage({ chat, task, run }: Job, written: Asked): Promise<Asked> {
+export async function inTheirLanguage({ chat, task, run }: Job, written: Asked): Promise<Told> {
   const own = writtenTongue(task)
   const asked = { ...written, lines: written.lines.map((line) => withMonths(line, task.dateOrder, own)) }
   const page = run.seen?.page.text.slice(0, sample) ?? ''
@@ -36,11 +40,21 @@ Say each of them in ${langName76(own)}, as exactly as you can, behind its number
   const said = new Map(
     Array.from(answer.matchAll(/^(\d+): (.+)$/gm), ([, place, line]) => [Number(place), line!.trim()]),
   )
-  const [label = '', ...others] = lines.map((line, place) => {
+  const [called = '', ...others] = lines.map((line, place) => {
     const translated = said.get(place + 1) ?? line
-    return translated !== line && figuresIn(translated) === figuresIn(line) ? `${line} (${translated})` : line
+    if (translated === line || figuresIn(translated) !== figuresIn(line)) return line
+    const [, field, name] = filledIn(line, translated, task.filled) ?? []
+    return field ? `${field} (${name})${line.slice(field.length)}` : `${line} (${translated})`
   })
-  return { ...asked, lines: [...(label === asked.label ? [] : [label]), ...others] }
+  return { ...asked, ...(called !== asked.label && { called }), lines: others }
+}
+
+/** Of “Nom: Ann Lee” only the name of its field is in another language. */
+function filledIn(line: string, translated: string, filled: BrowserTask['filled'] = []): string[] | null {
+  const value = filled
+    .map(([, text]) => `: ${oneLine(text)}`)
+    .find((one) => line.endsWith(one) && translated.endsWith(one))
+  return value ? [value, line.slice(0, -value.length), translated.slice(0, -value.length)] : null
 }
 
 const figuresIn = (line: string): string => (line.match(/\p{Nd}/gu) ?? []).sort().join('')

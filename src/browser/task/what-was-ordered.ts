@@ -1,10 +1,11 @@
 import type { Sent } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { isHour, isWeekday, namesDay } from '#rules/pages/calendar-days'
+import { daysNamed, isHour, isWeekday, namesDay } from '#rules/pages/calendar-days'
 import { formOf, namesDeed } from '#rules/pages/deed-facts'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { named, plain, wants } from '#rules/pages/site-words'
+import { toldOnce } from '#rules/pages/told-once'
 
 /** Words and numbers that tell one thing from another. */
 const tellingIn = (text: string): string[] => asTyped(plain(text)).match(/\p{Lo}+|\p{L}{4,}|\p{Nd}+/gu) ?? []
@@ -26,10 +27,21 @@ export const isOfWish = (line: string, wish: string): boolean => wishedIn(line, 
 /** First the thing, then its day and its hour, as one tells it. */
 export const placeInOrder = (line: string): number => (isHour(plain(line)) ? 2 : namesDay(line) ? 1 : 0)
 
-/** “Name: Ann Lee” says who it is for. */
-export function isPersonal(line: string): boolean {
-  const [, field = ''] = /^([^:]*\p{L}): ./u.exec(line) ?? []
-  return field !== '' && [named.person, named.home].some((name) => name.test(plain(field)))
+/** “Name: Ann Lee” says who it is for, in whatever language: in their wish, that stands right beside their number or their address. */
+export function isPersonal(line: string, wish = ''): boolean {
+  const [, field = '', value = ''] = /^([^:]*[\p{L})]): (.+)/u.exec(line) ?? []
+  const isCalledSo = [named.person, named.home].some((name) => name.test(plain(field)))
+  // “Meter: 20714455”
+  const isReached = isContact(value) && !/^[1-9]\d*$/.test(value)
+  return field !== '' && (isCalledSo || isReached || isBesideContact(value, wish))
+}
+
+function isBesideContact(value: string, wish: string): boolean {
+  const parts = wish.split(/[,;،、]\s*|[.。!?؟]\s+|\n/)
+  // “I am Ann Lee”
+  const isName = /^\p{Lu}\S*(?: \p{Lu}\S*)+$/u.test(value)
+  const isIt = (part: string) => part === value || (isName && part.endsWith(` ${value}`))
+  return parts.some((part, at) => isIt(part) && [parts[at - 1], parts[at + 1]].some((one = '') => isContact(one)))
 }
 
 /**
@@ -46,10 +58,12 @@ export function orderedIn(
   const isThing = (word: string, thing: string) => !(isSentence.test(thing) && namesDeed(word))
   const isNews = (thing: string) =>
     wishedIn(thing, wish).some((word) => isThing(word, thing) && !isIn(plain(known), word))
-  const rows = rowsOf(question).map((row) =>
+  const rows = toldOnce(rowsOf(question)).map((row) =>
     row
       .split(' · ')
-      .filter((part) => !isPersonal(part) && !part.startsWith('☐ ') && !areSentences.test(part) && !isStep(part, wish))
+      .filter(
+        (part) => !isPersonal(part, wish) && !part.startsWith('☐ ') && !areSentences.test(part) && !isStep(part, wish),
+      )
       .flatMap((part) => (isSentence.test(part) ? part : thingsOf(withoutField(part)))),
   )
   // Beside “Soup 1” there is “Bread 1”, and beside Thursday Monday, be it in a row of its own.
@@ -86,12 +100,15 @@ function thingsOf(part: string): string[] {
 const isPlace = /^\p{L}+ \p{Nd}{1,3}, \p{L}+ \p{Nd}{1,3}$/u
 const isContact = (text: string): boolean =>
   /^\S+@\S+\.\p{L}+$/u.test(text) ||
-  (/^\+?[\d ()/-]+$/.test(text) && text.replace(/\D/g, '').length > 6 && !namesDay(text))
+  (/^\+?[\d ()/-]+$/.test(text) &&
+    text.replace(/\D/g, '').length > 6 &&
+    !namesDay(text) &&
+    daysNamed(text).length === 0)
 
 const kindOf = (part: string) => (isWeekday(plain(part)) ? 'day' : formOf(part).includes('0') ? formOf(part) : '')
 const isAsked = /[?？;]$/
 /** “4” alone says nothing. */
-const withoutField = (part: string) => part.replace(/^☑ |^[^:]*\p{L}: (?!\p{Nd}{1,3}$)/u, '')
+const withoutField = (part: string) => part.replace(/^[☑◉] |^[^:]*\p{L}: (?!\p{Nd}{1,3}$)/u, '')
 /** “3. Apron” is the name of a step. Who wants a seat in “2. Klasse” has said so. */
 const isStep = (part: string, wish: string): boolean => {
   const [, number] = /^(\d{1,2})[.)] \p{L}[^.]*$/u.exec(part) ?? []

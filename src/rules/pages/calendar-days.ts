@@ -78,6 +78,22 @@ export function saysDate(text: string, date: string): boolean {
   return says(day) && (says(month) || words.some((word) => months().get(word)?.has(month)))
 }
 
+/** The days that a line names with their months, as "1-17". “05/04/2027” may be two of them. */
+export function daysNamed(line: string): string[] {
+  const text = plain(line)
+  const inFigures = Array.from(text.matchAll(numbered), ([, month, day, one, other]) =>
+    month ? [`${+month}-${+day!}`] : [`${+one!}-${+other!}`, `${+other!}-${+one!}`],
+  ).flat()
+  const words = (text.replace(numbered, ' ').match(/\d+|\p{L}+/gu) ?? []).filter((word) => !ofDates.test(word))
+  const inWords = words.flatMap((word, place) => {
+    const day = [words[place - 1], words[place + 1]].find((one = '') => /^\d{1,2}$/.test(one))
+    return day ? Array.from(months().get(word) ?? [], (month) => `${month}-${+day}`) : []
+  })
+  return [...inFigures, ...inWords].filter((day) => /^(?:[1-9]|1[0-2])-(?:[1-9]|[12]\d|3[01])$/.test(day))
+}
+const numbered = /(?<!\d)(?:(?:20\d\d-|(?=\d\d?月))(\d\d?)[-月] ?(\d\d?)日?|(\d\d?)[./](\d\d?)[./](?:20)?\d\d)(?!\d)/g
+const ofDates = /^(?:de|of|st|nd|rd|th)$/
+
 /** Also "Fri 8 Jan 18–21" does, and "Give back Fri 8". Shorter names of days are other words elsewhere: "15 h", "di 3". */
 export function namesDay(line: string): boolean {
   const text = inShort(plain(line))

@@ -5,7 +5,7 @@ import { formOf, isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/press'
 import { kindOfLink, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
-import { named, plain } from '#rules/pages/site-words'
+import { named, plain, says } from '#rules/pages/site-words'
 import { escapePattern } from '#rules/phrases'
 import { inPlainDigits, oneLine } from '#rules/text'
 
@@ -74,9 +74,8 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
   const uncounted = countsLeft(all, press)
   const isOrdered = (line: string) => !uncounted.some((name) => beginsWith(line, name))
   const adverts = advertsOn(press)
-  const lines = all.filter(
-    (line) => !line.startsWith(notTaken) && !isLeft(line) && isOrdered(line) && !adverts.includes(line),
-  )
+  const isOffered = (line: string) => !line.startsWith(notTaken) && !isLeft(line) && isOrdered(line)
+  const lines = withoutOtherDeals(all, press).filter((line) => isOffered(line) && !adverts.includes(line))
   const own = withoutNews(withoutOffers(lines, press), press)
   // In a cart the things themselves are links, and what is added to them isn't all.
   const isEnough = isKnown || own.some(isWhole)
@@ -89,15 +88,43 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
 
 /** Who books a table below the menu orders none of its dishes. */
 function ofPart(prices: readonly string[], press: Press): readonly string[] {
+  const { own } = partsOf(press)
+  return own.length > 0 ? prices.filter(isAmong(own)) : prices
+}
+
+/** A price may be cut out of its line. */
+const isAmong = (lines: readonly string[]) => (price: string) => lines.some((line) => line.includes(sumIn(price)))
+
+/** The lines that stand with the press between two headings, and those below that. */
+function partsOf(press: Press): { own: readonly string[]; below: readonly string[] } {
   const { text, headings = [] } = press.page
   const lines = text.split('\n').map(oneLine)
   const place = placeOfPress(lines, press)
-  if (place < 0) return prices
+  if (place < 0) return { own: [], below: [] }
   const isHeading = (line: string) => headings.includes(line)
   const end = lines.findIndex((line, at) => at > place && isHeading(line))
-  const part = lines.slice(Math.max(0, lines.slice(0, place).findLastIndex(isHeading)), end < 0 ? undefined : end)
-  return prices.filter((price) => part.some((line) => line.includes(sumIn(price))))
+  const start = Math.max(0, lines.slice(0, place).findLastIndex(isHeading))
+  return { own: lines.slice(start, end < 0 ? undefined : end), below: end < 0 ? [] : lines.slice(end) }
 }
+
+/**
+ * Below the total of an order, under a heading of its own, stands what a voucher costs. Whoever reads the page before a yes still names it, if it binds the
+ * user.
+ */
+function withoutOtherDeals(prices: readonly string[], press: Press): readonly string[] {
+  const { own, below } = partsOf(press)
+  if (own.length === 0) return prices
+  const isHere = isAmong(own)
+  const isBelow = isAmong(below)
+  const hasTotal = own.some((line) => isSum(line) && sumIn(line) !== '')
+  // “Then 49 € a month” belongs to it, wherever it stands.
+  const isOther = (line: string) => hasTotal && isBelow(line) && !isSum(line) && !says.spans.test(plain(line))
+  return prices.filter((line) => isHere(line) || !isOther(line))
+}
+
+/** Who changes something that they have ordered before pays for it no second time: what else the page has a price for stands in another part. */
+export const pricesOfChange = (prices: readonly string[], press: Press): readonly string[] =>
+  ofPart(prices, press).concat(prices.filter((line) => isSum(line) && !isAmong(partsOf(press).own)(line)))
 
 /** “Knives from £9” leads to another site, and stands elsewhere on the page. */
 function advertsOn({ around, page: { elements = [], url } }: Press): string[] {

@@ -906,3 +906,40 @@ test('whoever books a table below a menu is told none of its dishes', () => {
   const { lines } = tell(unpack('request', 'POST', `${url}tavolo`, '{"nome":"Giulia"}'), press)
   expect(lines.filter((line) => line.includes('€'))).toEqual(['Coperto 2 €'])
 })
+
+test.each<[what: string, method: string, lines: string[], headings: string[], told: string[]]>([
+  [
+    'a changed pickup costs nothing of an older one',
+    'PUT',
+    ['Next pickup', 'Last orders', 'Order 5120, 87.00 €', 'Move it', 'Friday', 'Save'],
+    ['Next pickup', 'Last orders', 'Move it'],
+    [],
+  ],
+  [
+    'what is ordered has a total, and below it stands a voucher',
+    'POST',
+    ['Your visit', 'Total 96.00 €', 'Save', 'Vouchers', 'A visit for two, 50.00 €'],
+    ['Your visit', 'Vouchers'],
+    ['Total 96.00 €'],
+  ],
+  [
+    'but what it costs later is told',
+    'POST',
+    ['Your box', 'Total 0.00 €', 'Save', 'Good to know', 'Then 49.00 € a month'],
+    ['Your box', 'Good to know'],
+    ['Total 0.00 €', 'Then 49.00 € a month'],
+  ],
+  [
+    'and so is an order that is summed up beside its form',
+    'POST',
+    ['Address', 'Friday', 'Save', 'Your order', 'Lamp 39.00 €'],
+    ['Address', 'Your order'],
+    ['Lamp 39.00 €'],
+  ],
+])('of the prices on a page, a question tells only those of its own order: %s', (_, method, lines, headings, costs) => {
+  const url = 'https://a.example/'
+  const page = { url, text: lines.join('\n'), headings }
+  const press = { kind: 'press', label: 'Save', around: '', filled: [['Day', 'Friday']], page } as const
+  const told = tell(unpack('request', method, `${url}x`, '{"day":"Friday"}'), press).lines
+  expect(told.filter((line) => line.includes('€'))).toEqual(costs)
+})

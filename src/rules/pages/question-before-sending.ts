@@ -1,6 +1,15 @@
 import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
 import { datesIn, isHour, isMonth, isWeekday, namesDay } from '#rules/pages/calendar-days'
-import { type Control, isWhole, placeOfPress, pricesShown, tickedIn, withBefore } from '#rules/pages/costs'
+import {
+  type Control,
+  isWhole,
+  placeOfPress,
+  pricesOfChange,
+  pricesShown,
+  tickedIn,
+  withBefore,
+} from '#rules/pages/costs'
 import { isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/press'
 import type { Sending } from '#rules/pages/read-request'
@@ -57,8 +66,10 @@ function pricesAbout(it: Sending, press: Press, { priced, costs }: Going, own: r
   const { costBefore = [] } = press
   const isOrder = priced.length > 0 || costBefore.length > 0 || costs.length > 0
   const isPriced = [press.label, ...own].some((line) => sumIn(line) && isWhole(line))
-  const prices = isOrder ? withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore) : []
-  return [...prices, ...tickedIn(press, isOrder)]
+  const isChange = /^(?:PUT|PATCH)$/.test(it.method) && bindingOf(press.label) !== 'buy' && costs.length === 0
+  const shown = pricesShown(priced, press, isPriced)
+  const prices = isChange ? pricesOfChange(shown, press) : withBefore(shown, isPriced ? [] : costBefore)
+  return [...(isOrder ? prices : []), ...tickedIn(press, isOrder)]
 }
 
 /** What was chosen or set before the press, and the headings above it. `isComplete`: what stands there already tells all that was chosen. */
@@ -89,7 +100,7 @@ function chosenOnWay(it: Sending, press: Press, told: readonly string[]): string
   return [
     ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
     ...picked.slice(0, most.picked),
-    ...dateOn(press, [...told, ...picked]),
+    ...dateOn(press, [...told, ...it.values.map(([, value]) => value)]),
     ...monthOf(press),
   ]
 }

@@ -1,0 +1,44 @@
+import { daysNamed, isHour, namesDay } from '#rules/pages/calendar-days'
+import { isIn } from '#rules/pages/question-before-sending'
+import { plain } from '#rules/pages/site-words'
+
+/**
+ * Nobody reads fifteen lines before a yes. “Piraeus”, “Time: 09:15” and “Date: 2027-01-17” say nothing that “Piraeus – Aegina, 17/01/2027, 09:15” doesn't, and
+ * go. Other lines tell less surely what is set: “Monthly” stands in “once, monthly”, and 10:00 in “Open 10:00–18:00”.
+ */
+export function toldOnce(lines: readonly string[]): string[] {
+  const all = lines.map(read)
+  // “Return: 2027-01-17” beside “Departure” on that day is a second thing.
+  const isAlone = ({ value }: Line) => all.filter((one) => one.value === value).length === 1
+  const isToldBy = (one: Line, other: Line) => {
+    if (one === other || one.mark !== other.mark) return false
+    const isPart = one.parts.every((part) => other.parts.includes(part))
+    if (isPart && (one.mark || one.name || one.parts.length > 1 || other.isMeeting)) return true
+    return other.isMeeting && !one.mark && isAlone(one) && hasSameTime(one.value, other.line)
+  }
+  const isLeft = (one: Line, at: number) =>
+    !all.some((other, place) => isToldBy(one, other) && (place < at || !isToldBy(other, one)))
+  return all.filter(isLeft).map(({ line }) => line)
+}
+
+type Line = ReturnType<typeof read>
+
+function read(line: string) {
+  const [, name = '', value = line] = /^([^:·]{1,60}): (.+)$/.exec(line) ?? []
+  const mark = /(?:^|· )([☑☐◉○]) /.exec(line)?.[1] ?? ''
+  const parts = line.split(/\s*[·;|]\s*|,\s+|\s+[–—-]\s+/).flatMap((part) => plain(part) || [])
+  return { line, name, value, mark, parts, isMeeting: name === '' && isMeeting(line) }
+}
+
+/** It names one hour of one day. */
+const isMeeting = (line: string) =>
+  plain(line).match(/(?<![\d.:])\d\d?[:.h]\d\d(?![\d.:]|\s?€)/g)?.length === 1 &&
+  (namesDay(line) || daysNamed(line).length > 0)
+
+/** The day or the hour, however the line writes it. */
+function hasSameTime(value: string, line: string): boolean {
+  if (isHour(value)) return isIn(plain(line), plain(value))
+  const there = daysNamed(line)
+  const isDay = namesDay(value) || /^20\d\d-\d\d-\d\d$/.test(value)
+  return isDay && value.length < 40 && daysNamed(value).some((day) => there.includes(day))
+}
