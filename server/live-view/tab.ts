@@ -52,8 +52,8 @@ export interface Tab extends Pick<TabTells, 'state' | 'label'>, Omit<TabGoes, 'g
   touch(work: (page: Page) => Promise<unknown>, isPress?: boolean): Promise<void>
   /** Comes back when the page is no longer on its way to another one, or after that time. */
   arrived(milliseconds: number): Promise<void>
-  /** The same once the page has also got all that it has asked for. */
-  rested(milliseconds: number): Promise<void>
+  /** The same once the page has also got all that it has asked for. True where an answer to the latest press is still to come. */
+  rested(milliseconds: number): Promise<boolean>
   /**
    * Before anything is done there. By the assistant, `press` says what. Null: by the user, whose pages never wait, and `where` they press or go. `isByHand` is
    * false where a saved login is filled in for them.

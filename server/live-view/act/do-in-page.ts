@@ -351,8 +351,7 @@ export const acts: Readonly<Record<string, Act>> = {
     // To the page the net is slow: it doesn't come to rest.
     if (tab.isHeld()) return {}
     const time = Math.max(500, Math.min(30_000, Number(timeoutMs) || 10_000))
-    await tab.rested(time)
-    return {}
+    return (await tab.rested(time)) ? { isComing: true } : {}
   },
 }
 

@@ -17,15 +17,15 @@ export interface Deeds {
   followed(): Promise<void>
   /** Comes back when the page is no longer on its way to another one, or after that time. */
   arrived(milliseconds: number): Promise<void>
-  /** The same when it also has got all that it has asked for. */
-  rested(milliseconds: number): Promise<void>
+  /** The same when it also has got all that it has asked for. True where an answer to the latest press is still to come. */
+  rested(milliseconds: number): Promise<boolean>
 }
 
 export interface Surroundings {
   top(): Page
   wayOf(page: Page): Ways | undefined
   /** Comes back once the page has got all that it has asked for. */
-  untilQuiet(page: Page, milliseconds: number, pressedAt: number, touchedAt: number): Promise<unknown> | undefined
+  untilQuiet(page: Page, milliseconds: number, pressedAt: number, touchedAt: number): Promise<boolean> | undefined
   isLeaving(): boolean
   isHeld(): boolean
   isWeighing(): boolean
@@ -123,11 +123,12 @@ export function inTurns({ top, wayOf, untilQuiet, isLeaving, isHeld, isWeighing,
       if (left > 0) await untilHeld(rest(left))
       // The page that is about to be left has long come to rest.
       await arrived(longest)
-      if (isHeld()) return
-      await during(
+      if (isHeld()) return false
+      const isComing = await during(
         async (page) => untilHeld(Promise.resolve(untilQuiet(page, longest, pressedAt, touchedAt))),
         longest + 500,
       )
+      return isComing === true
     },
   }
 }

@@ -9,7 +9,7 @@ const patience = { quiet: 500, between: 50, answers: 4000, atOnce: 1000, longest
 const most = { times: 10, kinds: 200, letters: 500 }
 
 /**
- * Comes back once a page has got all that it has asked for, or after that time. Playwright never hears that the script of a
+ * Comes back once a page has got all that it has asked for, or after that time: then it tells whether an answer to the press is still to come. Playwright never hears that the script of a
  * worker has come which pages share, and takes such a page for loading for good: `workers` gives the addresses of these. Nor does it
  * wait once more in the same page: whoever looks at it while its site still thinks about a press would press again.
  * Forums, mailboxes and chats always ask for news, which nobody waits for.
@@ -19,7 +19,7 @@ export function followRest(
   workers: () => Promise<string[]>,
   /** The addresses of what is held, and nobody waits for. */
   resting: () => readonly string[],
-): (milliseconds: number, pressedAt: number, letOutAt: number) => Promise<void> {
+): (milliseconds: number, pressedAt: number, letOutAt: number) => Promise<boolean> {
   /** With the time at which it was asked for. */
   const coming = new Map<Request, number>()
   /** It was waited for in vain. */
@@ -31,8 +31,9 @@ export function followRest(
 
   const isOfPress = (at: number) => [...presses].some((pressed) => at >= pressed && at - pressed < patience.atOnce)
   /** The page has asked for it before, and nobody has pressed anything for that. */
-  const isNews = (request: Request) =>
-    outlasted.has(request) || (asked.get(kindOf(request)) ?? []).filter((at) => !isOfPress(at)).length > 2
+  const isAskedAgain = (request: Request) =>
+    (asked.get(kindOf(request)) ?? []).filter((at) => !isOfPress(at)).length > 2
+  const isNews = (request: Request) => outlasted.has(request) || isAskedAgain(request)
   const note = (change: (request: Request) => void) => (request: Request) => {
     change(request)
     if (!isNews(request)) changedAt = Date.now()
@@ -54,9 +55,9 @@ export function followRest(
   page.on('requestfinished', end)
   page.on('requestfailed', end)
 
-  const awaited = () => {
+  const awaited = (isLeft = isNews) => {
     const held = resting()
-    return [...coming].filter(([request]) => !isNews(request) && !held.includes(request.url()))
+    return [...coming].filter(([request]) => !isLeft(request) && !held.includes(request.url()))
   }
   const isAtRest = async () => {
     if (Date.now() - changedAt < patience.quiet) return false
@@ -66,8 +67,8 @@ export function followRest(
     return left.every(([request]) => scripts.includes(request.url()))
   }
   /** What was asked for before the press may be a page that waits for news. */
-  const isAnswering = (pressedAt: number) =>
-    awaited().some(([request, at]) => at >= pressedAt && /^(?:fetch|xhr)$/.test(request.resourceType()))
+  const isAnswering = (pressedAt: number, isLeft = isNews) =>
+    awaited(isLeft).some(([request, at]) => at >= pressedAt && /^(?:fetch|xhr)$/.test(request.resourceType()))
 
   return async (milliseconds, pressedAt, letOutAt) => {
     presses.add(pressedAt)
@@ -82,6 +83,7 @@ export function followRest(
     await page.waitForLoadState('load', { timeout: milliseconds }).catch(() => undefined)
     while (!isOver && !(await isAtRest())) await Promise.race([idle, pause(patience.between)])
     while (isAnswering(pressedAt) && Date.now() < end) await pause(patience.between)
+    return isAnswering(pressedAt, isAskedAgain)
   }
 }
 

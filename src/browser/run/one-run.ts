@@ -112,6 +112,7 @@ const patience = {
   drawn: 2000,
   blanks: 8,
   betweenBlanks: 400,
+  answering: 12_000,
   sending: 2000,
 }
 
@@ -119,9 +120,12 @@ const patience = {
 export async function look(job: Job, settling: number = patience.settling): Promise<Snapshot | null> {
   const { task, run } = job
   const { signal } = run.stop
+  const before = run.seen?.page
+  let isComing = false
   try {
     const read = async (drawnBy = 0): Promise<SnapshotTaken> => {
-      await lvAct102(task, { action: 'waitready', timeoutMs: settling }, { signal }).catch(() => undefined)
+      const rested = await lvAct102(task, { action: 'waitready', timeoutMs: settling }, { signal }).catch(() => null)
+      isComing = rested?.isComing === true
       const hasWaited = run.pageState?.held?.length
       if (!(await answerHeld(job))) job.isOutdated = true
       if (hasWaited && !run.stopped) {
@@ -139,6 +143,11 @@ export async function look(job: Job, settling: number = patience.settling): Prom
     let { snapshot: seen, state } = await read()
     // One page has gone, and the next one is only coming.
     for (let times = 0; times < patience.blanks && !seen.text && seen.elements.length === 0; times += 1) {
+      await pause(patience.betweenBlanks, signal)
+      ;({ snapshot: seen, state } = await read())
+    }
+    // Whoever plans for “Loading…” can only wait, and a slow model takes half a minute to say so.
+    for (const end = Date.now() + patience.answering; isComing && isUnfinished(seen, before) && Date.now() < end; ) {
       await pause(patience.betweenBlanks, signal)
       ;({ snapshot: seen, state } = await read())
     }
@@ -168,6 +177,13 @@ export async function saysMore(job: Job, page: Snapshot): Promise<boolean> {
 
 /** Words that were typed stand in their field alone: whoever waited for other text would do so at each field of a form. */
 const shownOn = (page?: Snapshot) => [page?.text, ...(page?.elements ?? []).map(({ value }) => value)].join('\n')
+
+/** It says nothing new yet, or only that something is on its way: “Searching for hours …”. */
+function isUnfinished(now: Snapshot, before?: Snapshot): boolean {
+  const known = new Set(before?.text.split('\n'))
+  const news = now.text.split('\n').filter((line) => !known.has(line))
+  return news.length === 0 || news.some((line) => line.length < 80 && /\p{L}\s?(?:…|\.{3})$/u.test(line))
+}
 
 /**
  * Many a page thanks in the place of a button and sends only a moment later. Whoever has planned or pressed something else by then

@@ -483,6 +483,11 @@ export interface Typed extends Acted {
   focused: { tag: string; type: string } | null
 }
 
+/** `waitready`. `isComing`: the page still has no answer to what the latest press has asked for. */
+export interface Rested extends Acted {
+  isComing?: true
+}
+
 /** `pointer`: how a mouse looks there, as in styles. */
 export interface Pointed extends Acted {
   cursor: string
@@ -658,6 +663,7 @@ interface ActAnswers {
   type: Typed
   click: Acted & Partial<Typed>
   pointer: Pointed
+  waitready: Rested
   setfile: FileSet
   runcode: CodeRun
   downloads: DownloadsListed
