@@ -10,7 +10,7 @@ import { change } from '#memory/change-with-undo'
 import { toldOf } from '#memory/facts/told-to-models'
 import { putBack } from '#memory/log/life-log'
 import { allThere, isOfOthers, mayHoldOthers, notePasted } from '#memory/of-others'
-import { holdsOthers, holdsWordsOfOthers } from '#memory/records-for-question'
+import { holdsOthers, holdsWordsOfOthers, keptFor } from '#memory/records-for-question'
 import { emptyNote } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -145,6 +145,13 @@ test('a long note may have been brought from elsewhere, unless the user has said
   expect(holdsOthers(told)).toBe(false)
   chat.messages[0]!.pasted = [said]
   expect(holdsOthers(told)).toBe(true)
+})
+
+test('who has asked for a password of their own has read nothing of others', () => {
+  state.notes74.push({ ...emptyNote(), id: 'wifi', title: 'A wifi jelszó', text: 'alma1234', isSecret: true })
+  const told = keptFor('mi a wifi jelszó')
+  expect(told).toHaveLength(1)
+  expect(told.some(holdsOthers)).toBe(false)
 })
 
 test('a long note that was pasted is known by its name, when only its middle is told', () => {

@@ -173,8 +173,12 @@ const longNames = (named: readonly { name: string }[]) =>
 export const nameBrought = (): void => void known(toldElsewhere)
 
 /** What is shown or told of the user's records, in a chat where it hasn't been said. In a meeting others have spoken. */
-export const holdsOthers = (told: string): boolean =>
-  told !== '' && told !== secretNote && (/(?<!\p{L})Meeting "/u.test(told) || mayTellOfOthers(told, toldElsewhere))
+export function holdsOthers(told: string): boolean {
+  const kept = told.replace(withoutCode, '')
+  return (
+    kept !== '' && kept !== secretNote && (/(?<!\p{L})Meeting "/u.test(kept) || mayTellOfOthers(kept, toldElsewhere))
+  )
+}
 
 /** The same for what the app tells in its own words, where several sentences are no sign. */
 export const holdsWordsOfOthers = (told: string): boolean => tellsOfOthers(told, toldElsewhere)
@@ -213,8 +217,9 @@ const secretNote =
   'A note that may answer this holds a password, so you are not told it. Say that it stands in Settings under Memory, in the notes.'
 
 /** "Mrs Okafor, 14 Elm Close, gate code": all that was said beside a code is its title. */
-const besideSecret = ({ title }: Kept) =>
-  `Note "${title}" (without its code or password, which you are not told. Asked for that, say that it stands in Settings under Memory, in the notes)`
+const besideSecret = ({ title }: Kept) => `Note "${title}"${withoutCode}`
+const withoutCode =
+  ' (without its code or password, which you are not told. Asked for that, say that it stands in Settings under Memory, in the notes)'
 
 const agenda = new RegExp(
   `${
