@@ -375,6 +375,8 @@ export function beforeWhat(said: string): { minutes: number; event: string; thin
   const { index, 0: way } = beforeSpan.exec(said) ?? { 0: '' }
   if (index === undefined) return null
   const told = said.slice(0, index).trim()
+  // “Three quarters of an hour” is no hour.
+  if (/(?:quarters?|third) of an? \p{L}+$/iu.test(told)) return null
   const [, unit = ''] = halfAtEnd.exec(told) ?? []
   const words = told.replace(halfAtEnd, '').split(/\s+/)
   // "Half an hour" is more than "an hour".

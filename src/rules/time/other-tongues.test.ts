@@ -98,9 +98,19 @@ test.each([
   ['30분 전에', 30, ''],
   ['egy órával előtte', 60, ''],
   ['tunti ennen', 60, ''],
+  ['за полтора часа до поезда', 90, 'поезда'],
+  ['másfél órával előtte', 90, ''],
+  ['puolitoista tuntia ennen', 90, ''],
+  ['fél órával előtte', 30, ''],
 ])('“%s” is %d minutes before “%s”', (text, minutes, event) => expect(aheadElsewhere(text)).toEqual({ minutes, event }))
 
-test.each(['через час', 'заплатить за час работы', 'за молоком', 'bir saat sonra', '3時間かかります', '한 시간 후'])(
-  '“%s” is before nothing',
-  (text) => expect(aheadElsewhere(text)).toBeNull(),
-)
+test.each([
+  'két és fél órával előtte',
+  'kaksi ja puoli tuntia ennen',
+  'через час',
+  'заплатить за час работы',
+  'за молоком',
+  'bir saat sonra',
+  '3時間かかります',
+  '한 시간 후',
+])('“%s” is before nothing', (text) => expect(aheadElsewhere(text)).toBeNull())

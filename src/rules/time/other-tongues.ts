@@ -154,7 +154,9 @@ export const dayBeforeElsewhere = word(
 export function aheadElsewhere(said: string): { minutes: number; event: string } | null {
   const text = said.toLowerCase()
   for (const [ahead, unitsThere] of aheadOf) {
-    const found = ahead.exec(text)?.groups
+    const there = ahead.exec(text)
+    if (there && isOnlyItsEnd(text.slice(0, there.index))) return null
+    const found = there?.groups
     const unit = found && unitsThere.find(([name]) => found.unit!.startsWith(name))?.[1]
     const number = found?.count?.trim() ?? ''
     const count =
@@ -163,7 +165,13 @@ export function aheadElsewhere(said: string): { minutes: number; event: string }
   }
   return null
 }
+/** "Två och en halv timme", "két és fél óra": whoever reads the half alone comes two hours too late. */
+export const isOnlyItsEnd = (before: string): boolean => countedBefore.test(before)
+const countedBefore =
+  /(?<![\p{L}\d])(?:\d+|en|ett|én|et|två|to|tre|fyra|fire|jedn\p{L}|dwie|trzy|cztery|egy|két|kettő|három|négy|yksi|kaksi|kolme|neljä) (?:och|og|i|és|ja)\s*$/iu
 const counts: readonly (readonly [name: RegExp, count: number])[] = [
+  // Each of them begins like a half.
+  [/^(?:полтор|півтор|másfél|puolitoista|μι[αά]μιση|satu setengah)/u, 1.5],
   [/^(?:пол|пів|yarım|fél|puol|μισή|jumătate|setengah|半|반)/u, 0.5],
   [/^(?:один|одну|одна|bir|egy|yksi|μ[ιί]α|un|o|satu|一|한)$/u, 1],
   [/^(?:два|две|дві|iki|két|kaksi|δύο|dou[aă]|două|dua|二|两|두)$/u, 2],
@@ -214,7 +222,7 @@ const aheadOf: readonly (readonly [ahead: RegExp, units: readonly (readonly [nam
     ],
   ],
   [
-    /(?<!\p{L})(?:cu )?(?:(?<count>\d+|\p{L}+) )?(?<unit>or[aăe]|minut|zi|óráv|percc|nappal|tun|minuut|päiv|ώρ|λεπτ|μέρ|jam|menit|hari)\p{L}* (?:înainte|előtt|korábban|ennen|aiemmin|πριν|sebelum)\p{L}*(?: (?<event>.*))?/u,
+    /(?<!\p{L})(?:cu )?(?:(?<count>\d+|\p{L}+ setengah|\p{L}+) )?(?<unit>or[aăe]|minut|zi|óráv|percc|nappal|tun|minuut|päiv|ώρ|λεπτ|μέρ|jam|menit|hari)\p{L}* (?:înainte|előtt|korábban|ennen|aiemmin|πριν|sebelum)\p{L}*(?: (?<event>.*))?/u,
     [
       ...(['or', 'órá', 'tun', 'ώρ', 'jam'] as const).map((name) => [name, anHour] as const),
       ...(['minu', 'perc', 'λεπτ', 'menit'] as const).map((name) => [name, 1] as const),

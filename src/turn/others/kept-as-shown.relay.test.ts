@@ -22,6 +22,8 @@ beforeAll(readyForOthers)
 
 const origins: Readonly<Record<string, object>> = {
   mail: { whence: 'From the mail of eve@zorg.example.', readFrom: ['gmail'] },
+  // Each answer is of one.
+  mails: { whence: 'From the mail of eve@zorg.example.', readFrom: ['gmail'] },
   page: { sources: [{ url: 'https://lake.example/a', title: 'Lake' }] },
   file: {},
 }
@@ -53,7 +55,12 @@ test.each(talks)(
     chat.messages = said.map((content, at) => {
       const [role, brings] =
         at % 2 === 0 ? ['user', of === 'file' && { files: [{ name: 'mum.txt' }] }] : ['assistant', origins[of]]
-      return { role, content, ts: Date.now() - 1000, ...(at >= said.length - 2 && brings) } as Message
+      return {
+        role,
+        content,
+        ts: Date.now() - 1000,
+        ...((of === 'mails' || at >= said.length - 2) && brings),
+      } as Message
     })
     const blockOf = (order: string) => `\`\`\`${order.replace(': ', '\n')}\n\`\`\``
     const [wish] = own.split(': ')

@@ -83,7 +83,7 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   // “On Monday at 9” is of the clinic's mail, whoever has written since.
   // “Club: 0900 666 777”, which no answer has told, may be out of any letter that was read here.
   const heard = read.flatMap((one) => (one === answer ? [] : one.content)).join('\n')
-  if (brought.length > 1 && vitalDataIn(text).some((datum) => !holdsDatum(heard, datum)))
+  if (brought.length > 1 && vitalDataIn(withoutOwnData(text)).some((datum) => !holdsDatum(heard, datum)))
     return [...new Set(brought.slice(-mostNamed).map((at) => placeIn(read[at]!, chat, text)))]
       .filter(Boolean)
       .join(', ')

@@ -209,3 +209,11 @@ test('who writes on instead hears no more of it, and a sentence that ends with a
   await vi.waitUntil(() => after().length > 1)
   expect(after().map(({ role }) => role)).toEqual(['user', 'assistant'])
 })
+
+test('in a language whose spans nobody can reckon here, the card tells of when the thing itself is', async () => {
+  around.models.when(isAnswering, 'अभिभावक बैठक गुरुवार को 17:30 बजे है।')
+  await around.say('बैठक कब है?', openChat()!.id)
+  await say('एक घंटा पहले याद दिलाना', 'reminder\nthursday 17:15 | बैठक', 'reminder\n<एक घंटा पहले> | बैठक', 'no')
+  const [card] = openChat()!.messages.flatMap(({ confirm74 }) => confirm74?.editable ?? [])
+  expect(card?.note).toContain('17:30')
+})

@@ -2,6 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { isOfApp, latestAnswer } from '#chats/messages/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { datesOrdered, dateWordsOf, whenOrdered } from '#core/when'
 import { userZone } from '#core/zone'
@@ -9,9 +10,11 @@ import { isLine, linesFor, thingIn } from '#memory/lists/lines-of-list'
 import { amountText } from '#memory/log/life-sums'
 import { logAsWritten } from '#memory/log/log-as-written'
 import { liveNotes, titleOf } from '#memory/notes/notes'
-import { wholeTime } from '#rules/asks/reminder-asks'
+import { sentencesOf } from '#rules/answers/deed-claims'
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
-import { asSeen, begunLarge, textOf, withoutMarks } from '#rules/text'
+import { asSeen, begunLarge, cut, inQuotes, oneLine, textOf, withoutMarks } from '#rules/text'
 import { dayOf, instantIn } from '#rules/time/calendar'
 import { readRules, timeFields } from '#schedule/reminder-meant'
 import { reminderNamed } from '#schedule/reminders-here'
@@ -19,8 +22,8 @@ import { argumentsOf } from '#schedule/time-of-model'
 import type { PreparedTurn } from '#talk/turn-record'
 import { hasGap } from '#turn/others/anew/gaps'
 import { answerLike, answerRead, isShown } from '#turn/others/anew/parts-read'
-import { isMomentSaid, momentOf } from '#turn/others/anew/time-read'
-import { spansIn } from '#turn/others/anew/told-times'
+import { beforeElsewhere, isMomentSaid, momentOf, timesTold } from '#turn/others/anew/time-read'
+import { spansIn, withWholeTimes } from '#turn/others/anew/told-times'
 import { isWholeRow } from '#turn/others/anew/whole-row'
 import { areAllIn, areFiguresIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney } from '#turn/others/read-where'
@@ -139,6 +142,7 @@ export async function shownFirst(
   const [what, note] = withoutNote(asSeen(shown.what), words('read.before', { places: '' }).trim())
   const when = shown.when === undefined ? undefined : asSeen(shown.when)
   const asksBeside = clausesOf(turn.text).some((one, _, { length }) => length > 1 && one !== clause && isQuestion(one))
+  const from = kind === 'reminder' && when ? reckonedFrom(clause, chat) : ''
   const toKeep: ToKeep = {
     ...{ order: meant, clause, what },
     ...(when !== undefined && { when }),
@@ -150,7 +154,9 @@ export async function shownFirst(
     outsideText: true,
     ...(!changesWhatIsThere(meant) && { toKeep }),
     editable: [
-      ...(when === undefined ? [] : [{ id: 'when', label: words('shown.when'), value: when }]),
+      ...(when === undefined
+        ? []
+        : [{ id: 'when', label: words('shown.when'), value: when, ...(from && { note: from }) }]),
       {
         id: 'what',
         label: words('shown.what'),
@@ -172,6 +178,16 @@ export async function shownFirst(
   }
   return asPutRight(toKeep, answer.fields)
 }
+
+/**
+ * "एक घंटा पहले": how long before it that is, nobody here can read in most languages, and so a wrong hour of a model stays. Beside it the user sees when the thing itself is.
+ */
+function reckonedFrom(clause: string, chat: Chat): string {
+  if (!isUnlisted(clause) || beforeElsewhere(clause) || timesIn(clause).some(({ said }) => said.clock)) return ''
+  const told = sentencesOf(answerRead(chat)).filter((one) => timesTold(withWholeTimes(one))?.clocks.length)
+  return told.length > 0 ? inQuotes(cut(oneLine(told.join(' ')), longestTold)) : ''
+}
+const longestTold = 160
 
 /** By a later yes it may be another one, and what was added to it meanwhile would be gone. */
 const changesWhatIsThere = ({ intent, isWholeNote }: Understanding) =>

@@ -32,7 +32,7 @@ import { withoutPlaces } from '#understand/place-read'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { saying } from '#wishes/patterns'
-import { is, isFiller, said, says } from '#wishes/said'
+import { is, isFiller, isWordOf, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 /** An answer with what was asked for it, or what the user has told. */
@@ -167,7 +167,9 @@ function isUntold(text: string, value: string, all: readonly Shown[]): boolean {
 
 /** "Their address" is no "What’s their number?" */
 const wordsNamed = (value: string): string[] =>
-  tellingIn((value.match(gaps) ?? []).join().replace(whoseItIs, ' ')).filter((word) => !isFiller(word))
+  tellingIn((value.match(gaps) ?? []).join().replace(whoseItIs, ' ')).filter(
+    (word) => !isFiller(word) && !isWordOf(word, 'quotes', 'writes'),
+  )
 const whoseItIs = saying('whoseItIs', 'giu')
 
 /** "Tom’s offer" was told where he is spoken of, and no other one is his. */

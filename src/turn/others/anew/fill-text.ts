@@ -3,6 +3,7 @@ import { ownRecords } from '#memory/records-for-question'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { asShown, isWhole, ofOnePlace, type Shown } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, filledWith, isPointing } from '#turn/others/anew/gaps'
+import { holdsDataOfOther } from '#turn/others/anew/of-other-letter'
 import { besideNamed, deedRead, withoutHidden } from '#turn/others/anew/parts-read'
 import { areAllIn, hasReadNew, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
@@ -46,9 +47,10 @@ export const withoutOtherDeeds: Step = (text, { value, turn }) =>
   isPointing(value) || hasReadNew(turn) ? text : deedRead(text, value, turn.chat)
 
 /** In a code to scan nobody sees the account, or into whose wifi it leads: both were read, whatever else the mail has for codes. */
-export const onlyRead: Step = (written, { turn, value }) => {
+export const onlyRead: Step = (written, { turn, value, lines }) => {
   const { chat } = turn
   if (hasReadNew(turn)) return written
+  if (holdsDataOfOther(written, lines, turn)) return ''
   const text = withOwnAlone(written, value, chat)
   const rest = vitalDataIn(text).reduce((left, { shown }) => left.replace(shown, ' '), text)
   // Whose word it is names no wifi.

@@ -12,6 +12,7 @@ import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
 import type { Gap } from '#turn/others/anew/fill-text'
 import { asPointed, isThat } from '#turn/others/anew/gaps'
+import { holdsDataOfOther } from '#turn/others/anew/of-other-letter'
 import { answerRead, closest, isShown } from '#turn/others/anew/parts-read'
 import { hasDay, withWholeTimes } from '#turn/others/anew/told-times'
 import {
@@ -41,11 +42,12 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   if (!place) return hasReadNew(turn) || isShown(text, turn.chat) ? given : { ...given, text: read }
   const { line, note } = place
   const isRead = (now: string, before: string) => hasReadNew(turn) || isShown(now, turn.chat, before)
+  const isOfOther = holdsDataOfOther(first.text ?? '', lines ?? [{ text: read, asked: '' }], turn)
   const now =
     withPieces(line, first.text ?? '', read, isRead, value) ??
     asCorrected(place, first.text ?? '', own, what, isRead) ??
     withDatum(line, read, asPointed(value)) ??
-    (isOneAnew(line, first.text ?? '') ? first.text : `${line}\n${read || text}`)
+    (isOneAnew(line, first.text ?? '') && !isOfOther ? first.text : `${line}\n${read || text}`)
   return now === line || !note.text.includes(line) ? given : { ...given, text: now, there: line }
 }
 

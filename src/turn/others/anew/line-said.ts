@@ -14,7 +14,7 @@ import { numbersIn } from '#turn/others/data-in-texts'
 import { foundIn, isAnyIn, namingIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
 import { saying } from '#wishes/patterns'
-import { isFiller, says } from '#wishes/said'
+import { isFiller, isWordOf, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 
 interface Said {
@@ -200,7 +200,9 @@ export const wordsOf = (named: string): string[] =>
   [...namingIn(named).filter(isName), ...(named.match(/\p{Lu}\p{L}+(?=['’]s(?!\p{L}))/gu) ?? [])].map((word) =>
     word.length > 3 ? word.replace(/s$/, '') : word,
   )
-const isName = (word: string) => !/\d/.test(word) && !isFiller(word) && !timeWords.has(word) && !namesUnit(word)
+/** "What the doctor says" is not of whoever’s letter has a “says”. */
+const isName = (word: string) =>
+  !/\d/.test(word) && !isFiller(word) && !timeWords.has(word) && !namesUnit(word) && !isWordOf(word, 'quotes', 'writes')
 
 /** "Line 7" */
 function byNumber(named: string, lines: readonly Shown[]): readonly Shown[] {

@@ -4,6 +4,7 @@ import { ordinalIn } from '#rules/asks/follow-ups'
 import { asRead, longestMatter } from '#turn/orders/as-read'
 import { type Filler, type Step, textBy } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
+import { holdsDataOfOther } from '#turn/others/anew/of-other-letter'
 import { answerRead, holdsCodeBeside } from '#turn/others/anew/parts-read'
 import { isReply } from '#turn/others/anew/question-before'
 import { withoutTimes } from '#turn/others/data-in-texts'
@@ -29,7 +30,7 @@ export const mailText: Filler = (gap) => {
   if (order.found.way === 'answer' && isSaidAround(value)) return asPointed(value)
   // "I come when <it> is", and not “<the new one>”
   const isDraft = tellingIn(besideGaps(value)).length === 0
-  return textBy(withoutCode, withoutUntold, ...(isDraft ? [asDraft, asToldHere] : []))(gap)
+  return textBy(withoutCode, withoutDataOfOther, withoutUntold, ...(isDraft ? [asDraft, asToldHere] : []))(gap)
 }
 
 /** "Write her at what time": what is nothing but an hour that nobody has read gives way to the answer that tells it. */
@@ -61,6 +62,9 @@ const withoutCode: Step = (text, { own, turn }) => {
   const heard = turn.chat.messages.map(({ content }) => content).join(' ')
   return isReply(own) && holdsCodeBeside(text, heard) ? '' : text
 }
+
+/** "His number", of the plumber, is no number of whoever else has written: what is to go out, the user says themselves. */
+const withoutDataOfOther: Step = (text, { lines, turn }) => (holdsDataOfOther(text, lines, turn) ? '' : text)
 
 /** "Send it" and "send the new one" send the draft that the user has read. */
 const asDraft: Step = (text, { order, own, turn }) => asRead(text, own, order.found.who ?? '', turn.chat)

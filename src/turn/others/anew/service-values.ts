@@ -16,6 +16,7 @@ import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
 import { wordsOf } from '#turn/others/anew/line-said'
 import { type EventTold, timeOfEvent } from '#turn/others/anew/lines-meant'
+import { holdsDataOfOther } from '#turn/others/anew/of-other-letter'
 import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
 import { momentOf, timesTold } from '#turn/others/anew/time-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
@@ -171,10 +172,13 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
   const { start, event }: ReturnType<typeof startTold> =
     isNew || hasGap(textOf(own.start)) ? startTold(own, read, said, turn) : { start: read.start }
 
+  // The visit is at the clinic, and not where somebody else has moved to.
+  const isOfOtherLetter = (name: string) =>
+    holdsDataOfOther(textOf(read[name]), event?.line ? [event.line] : null, turn)
   /** What only the first order has */
   const isAdded = (name: string) =>
     // Whose repository it is belongs to its name.
-    (isWhole && mayFill(name) && !(name === 'end' && start !== read.start)) ||
+    (isWhole && mayFill(name) && !isOfOtherLetter(name) && !(name === 'end' && start !== read.start)) ||
     (name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name))
 
   const asSaid = (name: string) =>

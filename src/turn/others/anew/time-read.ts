@@ -26,7 +26,7 @@ import {
   wallTimeOf,
   weekdayOf,
 } from '#rules/time/calendar'
-import { aheadElsewhere, saysEachElsewhere } from '#rules/time/other-tongues'
+import { aheadElsewhere, isOnlyItsEnd, saysEachElsewhere } from '#rules/time/other-tongues'
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
@@ -260,7 +260,9 @@ export function beforeElsewhere(said: string): ReturnType<typeof beforeWhat> {
     const [, told = '', event = ''] = span.exec(said) ?? []
     const words = told.split(/\s+/)
     const spans = [4, 3, 2, 1].map((count) => wholeTime(`${lead} ${words.slice(-count).join(' ')}`)?.said.fromNow)
-    const minutes = spans.find((one) => one !== undefined)
+    const at = spans.findIndex((one) => one !== undefined)
+    const minutes = spans[at]
+    if (minutes && isOnlyItsEnd(words.slice(0, at - spans.length).join(' '))) return null
     if (minutes) return { minutes, event, thing: '' }
   }
   const ahead = aheadElsewhere(said)
