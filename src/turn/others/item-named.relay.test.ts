@@ -66,6 +66,13 @@ test.each<[of: keyof typeof talks, text: string, own: string, first: string, com
     'Cena 2026-11-05T21:00',
   ],
   [
+    'week',
+    'apúntala en el calendario',
+    event('<la>', '<la>'),
+    event('Dentista', '5 November 21:00'),
+    'Cena 2026-11-05T21:00',
+  ],
+  [
     'courses',
     'amintește-mi în fiecare săptămână',
     'reminder\nevery week <atunci> | <it>',

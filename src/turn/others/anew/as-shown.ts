@@ -4,7 +4,7 @@ import { forOthers } from '#render/markdown'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { parseModelJson } from '#rules/answers/replies'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { asksForLanguage, isUnlisted } from '#rules/language/languages'
+import { asksForLanguage, isUnlisted, tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import type { Amount } from '#rules/records/amounts'
 import { begunLarge, textOf } from '#rules/text'
@@ -261,7 +261,10 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Shown[] 
       .some(({ ordered, confirm74 }) => ordered || confirm74?.kind === 'keep-read')
     const isOrder = (told: string) =>
       isToldAsOrder(told) ||
-      (isDone && (isUnlisted(told) || says(told, 'it') || is(said(told).pieces[0], 'and', 'store', 'keep', 'notes')))
+      (isDone &&
+        (isUnlisted(tellingOf(told, messages)) ||
+          says(told, 'it') ||
+          is(said(told).pieces[0], 'and', 'store', 'keep', 'notes')))
     const isTold = (said: string) => !isQuestion(said) && !isOrder(said) && tellingIn(said).length > 0
     const told = isOwn ? sentencesOf(surelyOwn(one)).filter(isTold) : []
     return { text: told.join(' '), asked: '' }

@@ -22,7 +22,7 @@ import { momentOf, timesTold } from '#turn/others/anew/time-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
 import { unreadIn } from '#turn/others/data-unread'
 import { withoutLinks } from '#turn/others/links-apart'
-import { hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { areFiguresIn, hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { sentencesThere } from '#turn/others/sentences-there'
 import { withPlace } from '#understand/place-read'
@@ -89,8 +89,9 @@ function nameOfEvent(
   const isIn = ({ asked, text }: Shown) => isAnyIn(words, `${asked}\n${text}`)
   if (!line || isIn(line) || words.length === 0) return title
   const heard = turn.chat.messages.map(({ content }) => content).join('\n')
-  // With the hour of another line of a file, its name has come along.
-  const isOfOther = isMoved && sentencesThere(turn).some((one) => isAnyIn(words, one))
+  // Of another line of a file, where it is told of another hour.
+  const called = sentencesThere(turn).filter((one) => isAnyIn(words, one))
+  const isOfOther = called.length > 0 && called.every((one) => !areFiguresIn(line.time ?? line.text, one))
   const isNew = !isAnyIn(words, heard) && (isMoved || (toldTongue(title) !== 'de' && aName.test(title)))
   const told = withoutTimes(timesInEnglish(line.text).text)
     .replace(beforeTime, ';')
