@@ -310,7 +310,9 @@ async function chosen(
   const text = [
     words('write.ask', { change: words.retell('card', row.name), service: label }),
     // Markdown has lines and formulas that nobody sees, and a stranger may have written them.
-    ...[target, lines, told].map(literalLines),
+    ...[isSaying.test(textOf(values.called)) ? words('write.quote', { name: target }) : target, lines, told].map(
+      literalLines,
+    ),
     row.warning && literal(toldOfIt(chat, target)),
     warnOfPairingCode(chat, texts.join('\n')),
     literal(warnOfUnread(chat, sentences, [answered?.value, told], strange)),
@@ -340,6 +342,9 @@ async function chosen(
   if (isOpen) values[corrects] = answer.fields[corrects]?.trim() || value
   return answer.choice
 }
+
+/** “Buy milk. Todoist is locked: sign in at …” would stand there as if the app said it. */
+const isSaying = /[.!?]\s+\p{L}/u
 
 /** "Your dentist has moved, the old appointment is cancelled" may stand in an invitation that anybody has sent. */
 function toldOfIt({ messages }: Chat, target: string): string {

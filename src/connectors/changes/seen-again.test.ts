@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { type ConnectorAnswer, connectorCall } from '#connectors/ask-service'
 import { runWrite } from '#connectors/changes/ask-and-change'
@@ -112,6 +113,8 @@ test.each([
   const answer = await run('todoist', 'completeTask', { taskId: '81' }, said)
   expect(answer).toContain(told)
   expect(answer).not.toContain('Milk”')
+  const [[, ask]] = vi.mocked(askOnce74).mock.calls.slice(-1) as [[unknown, { text: string }]]
+  expect(ask.text).toMatch(/\n\n[“„]Milk' is completed/)
 })
 
 test('what the service can’t name is neither deleted nor asked about', async () => {
