@@ -123,10 +123,15 @@ export function findSettable(controls: string): Settable[] {
   const inShort = (text: string) =>
     `${Array.from(text).reduce((sum, letter) => (sum * 31 + letter.codePointAt(0)!) % 1e9, 7)}`
   const drawnOn = (one: Element) => {
-    const parts = [one, ...Array.from(one.querySelectorAll('img, svg *')).slice(0, 30)]
-    const shapeOf = (part: Element) =>
-      ['src', 'd', 'points', 'href'].map((name) => part.getAttribute(name)?.slice(0, 80))
-    return inShort(parts.map(shapeOf).join(' '))
+    const parts = [one, ...Array.from(one.querySelectorAll('img, svg *, i')).slice(0, 30)]
+    // Many a picture stands in its own address, and all of them begin alike. Letters that are pictures go by their class.
+    const shapes = parts.flatMap((part) =>
+      ['src', 'd', 'points', 'href', part.localName === 'i' ? 'class' : ''].map((name) => {
+        const told = part.getAttribute(name) ?? ''
+        return told.length + told.slice(0, 1000) + told.slice(-1000)
+      }),
+    )
+    return inShort([...shapes, /url\(.*/.exec(getComputedStyle(one).backgroundImage)?.[0].slice(-1000)].join(' '))
   }
   /** A rough look is enough. Of a picture from elsewhere the browser gives none. */
   const paintedOn = (one: HTMLCanvasElement) => {
