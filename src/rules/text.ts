@@ -140,7 +140,7 @@ export function begunLarge(text: string): string {
 export const inQuotes = (said: string): string => `“${quoted(said)}”`
 
 /** The same between marks that stand there already. */
-export const quoted = (said: string): string => oneLine(said).replace(/[“”„«»"]/g, "'")
+export const quoted = (said: string): string => oneLine(said).replace(/[“”„«»「」"]/g, "'")
 
 export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()

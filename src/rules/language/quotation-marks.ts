@@ -5,6 +5,8 @@ const marks: Readonly<Record<string, readonly [string, string]>> = {
   it: ['«', '»'],
   pt: ['“', '”'],
   zh: ['“', '”'],
+  ja: ['「', '」'],
+  pl: ['„', '”'],
 }
 
 /** A title as that language sets it apart. */

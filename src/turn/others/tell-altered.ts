@@ -4,6 +4,7 @@ import { whenOf } from '#core/when'
 import { lifeLog98List } from '#memory/log/life-log'
 import { entryNamed } from '#memory/log/life-sums'
 import { literal } from '#rules/language/literal'
+import { inQuotes } from '#rules/language/quotation-marks'
 import { quoted } from '#rules/text'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { tellBeside } from '#turn/others/told-by-record'
@@ -39,11 +40,13 @@ export function tellAltered(line: Message, before: Kept, said: string): void {
     const is = now.get(id) ?? was
     const [gone, come] = [was.filter((one) => !is.includes(one)), is.filter((one) => !was.includes(one))]
     if (gone.length === 0 || [...gone, ...come].every((one) => line.content.includes(one))) return []
-    if (come.length === 0) return says('altered.out', { what: gone.map((one) => shown(one, '')).join(', ') })
+    const inMarks = (text: string, other: string) =>
+      says.tongue === 'en' ? `“${shown(text, other)}”` : inQuotes(shown(text, other), says.tongue)
+    if (come.length === 0) return says('altered.out', { what: gone.map((one) => inMarks(one, '')).join(', ') })
     // Of as many lines as before, each has its own.
     const pairs =
       gone.length === come.length ? gone.map((one, at) => [one, come[at]!]) : [[gone.join(', '), come.join(', ')]]
-    return pairs.map(([old = '', next = '']) => `${shown(old, next)} → ${shown(next, old)}`)
+    return pairs.map(([old = '', next = '']) => `${inMarks(old, next)} → ${inMarks(next, old)}`)
   })
   if (told.length > 0) tellBeside(line, [...new Set(told)].join('\n\n'))
 }
@@ -53,7 +56,7 @@ function shown(text: string, other: string): string {
   const at = Array.from(text).findIndex((sign, place) => sign !== Array.from(other)[place])
   const start = text.length > mostShown && at > mostShown / 2 ? text.lastIndexOf(' ', at - mostBefore) + 1 : 0
   const part = text.slice(start, start + mostShown)
-  return `“${literal(`${start > 0 ? '…' : ''}${quoted(part)}${start + part.length < text.length ? '…' : ''}`)}”`
+  return literal(`${start > 0 ? '…' : ''}${quoted(part)}${start + part.length < text.length ? '…' : ''}`)
 }
 const mostShown = 200
 const mostBefore = 40
