@@ -11,6 +11,8 @@ export interface PictureBeside {
   /** In its own pixels, so that its row has its height before it is loaded. */
   w: number
   h: number
+  /** Above the page stands what was set in earlier steps. */
+  hasSteps?: boolean
   /** The middle of the control that is meant, from the upper edge. */
   at?: number
 }

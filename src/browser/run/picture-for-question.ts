@@ -103,6 +103,7 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<Pi
     image: surface.toDataURL('image/jpeg', quality),
     w: width,
     h: height,
+    hasSteps: above.some(({ only }) => only !== undefined),
     ...(pressed && { at: top + (pressed.y + pressed.h / 2) * scale }),
   }
 }

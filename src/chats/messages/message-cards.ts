@@ -214,7 +214,7 @@ whenRowStands((row, { confirm74 }) => {
 const asItStands = (picture: PictureBeside | null, says: ChatsSays) =>
   picture &&
   (picture.image
-    ? html`<figure class="as-it-stands"><div class="as-far-as-seen"><button type="button" data-open-shot title="${says('picture.enlarge')}"><img src="${picture.image}" width="${picture.w}" height="${picture.h}" alt="${says('picture.of')}"></button></div><figcaption class="card-note">${says('picture.check')}</figcaption></figure>`
+    ? html`<figure class="as-it-stands"><figcaption class="card-note">${says(picture.hasSteps ? 'picture.steps' : 'picture.check')}</figcaption><div class="as-far-as-seen"><button type="button" data-open-shot title="${says('picture.enlarge')}"><img src="${picture.image}" width="${picture.w}" height="${picture.h}" alt="${says('picture.of')}"></button></div></figure>`
     : html`<p class="card-note">${says('picture.hidden')}</p><p><button type="button" class="button" data-lv-task="show-tab" data-lv-msg="${picture.of}">${says('picture.showTab')}</button></p>`)
 
 export const hiddenPassword: string = '•'.repeat(10)
