@@ -20,7 +20,7 @@ import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { cut, messageOf, oneLine } from '#rules/text'
 import { coveredControl, type PageElement } from '#rules/wire/live-view-routes'
 
-const most = { sameStep: 3, steps: 30 }
+const most = { sameStep: 3, steps: 30, down: 4 }
 const betweenTries = 500
 const betweenFields = 500
 
@@ -104,7 +104,23 @@ async function take(plan: Plan, step: PlannedStep): Promise<Went> {
   }
   // The page may be about to answer, where a planner is quicker than it.
   if (times > 0) await pause(betweenTries, run.stop.signal).catch(() => undefined)
-  return run.stopped || act(plan, wanted, page, name)
+  if (run.stopped) return true
+  return wanted.action === 'scroll' ? readOn(plan, wanted, page, name) : act(plan, wanted, page, name)
+}
+
+/** Until something has come that wasn't there, or the page ends: a plan for each step down may take a model half a minute. */
+async function readOn(plan: Plan, step: PlannedStep, page: Snapshot, name: string): Promise<Went> {
+  const { job } = plan
+  let before = page
+  for (let times = 0; times < most.down; times += 1) {
+    const went = await act(times === 0 ? plan : { ...plan, done: [] }, step, page, name)
+    if (went !== 'go on') return went
+    const now = await look(job)
+    if (!now || job.run.stopped || job.isOutdated) return true
+    if (now.text !== page.text || now.elements[0]?.y === before.elements[0]?.y) break
+    before = now
+  }
+  return 'go on'
 }
 
 /** Asks the user about what needs their yes. */

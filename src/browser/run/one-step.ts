@@ -33,6 +33,9 @@ type Deed = (task: BrowserTask, step: PlannedStep, around: Situation) => Promise
 
 const patience = { key: 60_000, page: 75_000, text: 30_000, betweenLooks: 700 }
 
+/** In pixels. A planner has the whole text of a page: it reads on for what only comes then. */
+const furtherDown = 1800
+
 /** What a planner may ask for; each answers with a line for the card. All else is refused. */
 const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
   async click(task, step, { run, page, message }) {
@@ -115,7 +118,7 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
   },
 
   async scroll(task) {
-    landed(await lvScrollTool40(task))
+    landed(await lvScrollTool40(task, furtherDown))
     return 'Scrolled down'
   },
 
