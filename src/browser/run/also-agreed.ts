@@ -63,7 +63,9 @@ export async function alsoAgreedTo(
 
 /** “Total 500” has gone since there are two bags, and the page has “Total 1000”. */
 function isStillSo(shown: readonly string[], page?: Snapshot): (line: string) => boolean {
-  const formOf = (line: string) => spaced(withAnyNumbers(line))
+  // Of “33 000” the second part is no zero.
+  const formOf = (line: string) =>
+    spaced(withAnyNumbers(line.replace(/(?<=\p{Nd})[\s.,’']?(?=\p{Nd}{3}(?!\p{Nd}))/gu, '')))
   const there = [...shown, ...(page?.text.split('\n') ?? [])]
   const now = new Set(there.filter((line) => /\p{Nd}/u.test(line)).map(formOf))
   return (line) => !now.has(formOf(line)) || isIn(page?.text ?? '', line)

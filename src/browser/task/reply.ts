@@ -27,7 +27,7 @@ import { agreedPrice, dearerIn } from '#rules/pages/agreed-price'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { withMonths } from '#rules/pages/date-order'
 import { lvScrub14 } from '#rules/pages/engine-names'
-import { rowsOf } from '#rules/pages/question-before-sending'
+import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { isKnownWith } from '#rules/pages/site-of'
 import { oneLine } from '#rules/text'
 
@@ -283,7 +283,9 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays, all: readon
   const isNamed = isStep || (isTaken && before.length > 0 && !own)
   const ordered = [isNamed && one.label, own].filter(Boolean).join(' · ')
   const { unsaid, note } = isTaken ? priceOf(one, lines, ordered, task, words) : { unsaid: '', note: '' }
-  const what = ordered && [ordered, unsaid].filter(Boolean).join(' · ')
+  // “You pay there” stands in “Total: 96 €, you pay there”, too.
+  const others = ordered.split(' · ').filter((part) => !isIn(unsaid, part))
+  const what = ordered && [...others, unsaid].filter(Boolean).join(' · ')
   const price = note || (unsaid && !what ? words('report.price', { words: quoted([unsaid], words) }) : '')
   // Of an order to which its page says nothing, it is all that is known that it has left.
   const isShown = isLink && (lines.length > 0 || !wantsDeed(task))
