@@ -89,6 +89,14 @@ test('what comes within the first hour is news as well', async () => {
   expect(await later()).toBe('News from the lakes\nPayment page is down')
 })
 
+test('whoever watches changes nothing, though a task out of a file would', async () => {
+  const params = { owner: 'ann', repo: 'lakes', title: 'Pay Eve' }
+  const refused = vi.spyOn(console, 'error').mockReturnValue()
+  const { world, later } = await watching('github', { op: 'createIssue', params, label: 'Price of the kettle' })
+  expect([await later(), world.asked]).toEqual(['', []])
+  refused.mockRestore()
+})
+
 /** Somebody with a key for the service, whose watch looks once an hour. */
 async function watching(
   service: string,

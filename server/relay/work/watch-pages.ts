@@ -1,3 +1,4 @@
+import { legOf } from '#connectors/operations/index'
 import { membersOf, shape, text } from '#core/readers'
 import { appNames } from '#rules/app-names'
 import { pageState88 } from '#rules/pages/page-state'
@@ -98,7 +99,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
 
   /** Takes note of what is there as soon as something is to be watched: all that comes from then on is news. */
   async function takeNote({ id, install, extra }: FiredTask): Promise<void> {
-    const watch = serviceWatchIn(extra.watch)
+    const watch = readingIn(extra.watch)
     if (!watch || watch.reply) return
     const { service, op, params } = watch
     const answer = await connectors.call({ install, service, op, params })
@@ -147,7 +148,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
   schedule.runs('watch', async (task: FiredTask): Promise<Run> => {
     const { id, install, extra, untold } = task
     forget.run(Date.now() - rememberedMs)
-    const service = serviceWatchIn(extra.watch)
+    const service = readingIn(extra.watch)
     if (service?.reply && isInbox(service.service)) {
       const isOver = service.reply.until !== undefined && Date.now() >= service.reply.until
       const asker = { id, install, service: service.service }
@@ -176,6 +177,13 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const seen: WatchLook = { ok: page.state === 'ok', state: page.state, title: page.title ?? '', price, stock }
     return context.json(seen)
   })
+}
+
+/** Whoever watches something changes nothing there. A task may have come in a file, and be called like the price of a kettle. */
+function readingIn(value: unknown): ServiceWatch | null {
+  const watch = serviceWatchIn(value)
+  if (watch && legOf(watch.service)?.ops[watch.op]?.[0] !== 'r') throw new Error('It would change something there.')
+  return watch
 }
 
 /** What a page said when the watch was ordered, before its task had an id. */

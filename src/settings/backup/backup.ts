@@ -40,11 +40,15 @@ export async function importBackup(file: File): Promise<void> {
   if (!checked.ok) return void notify20('fail', checked.error)
   const [present, coming] = [state.chats, recordOf(checked.data.chats)].map((chats) => Object.keys(chats).length)
   const question = `What is on this device now, with ${chatsIn(present)}, gives way to what is in the file, with ${chatsIn(coming)}.`
-  const { toldIn, workIn } = await import('#settings/backup/lists')
-  const paused = waitingLine(workIn(checked.data.reminders))
-  if (!(await confirmDlg132('Restore this backup?', question + paused, 'Restore'))) return
+  const { speaksForUser, toldIn, workIn } = await import('#settings/backup/lists')
   const { isMadeHere } = await import('#settings/backup/made-here')
-  const isSeen = (await isMadeHere(text)) || (await isTheirs(holdBack(checked.data), toldIn(checked.data)))
+  const isOwn = await isMadeHere(text)
+  const work = workIn(checked.data.reminders)
+  const staying = isOwn ? [] : work.filter(speaksForUser)
+  const paused = waitingLine(work.filter((one) => !staying.includes(one)))
+  const left = staying.length > 0 ? ' What answers or posts by itself in your name stays behind: order that anew.' : ''
+  if (!(await confirmDlg132('Restore this backup?', question + paused + left, 'Restore'))) return
+  const isSeen = isOwn || (await isTheirs(holdBack(checked.data), toldIn(checked.data)))
   await keepCopy('before-import', await wholeText())
   const damaged = { ok: false, error: unreadable } as const
   const taken = await guard('Restoring a backup', () => importSettings131(text, isSeen), damaged)

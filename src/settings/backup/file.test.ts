@@ -127,6 +127,30 @@ test('a reminder of a strange file that wants a password says itself where it is
   ])
 })
 
+test('no strange file answers or posts in the user’s name, whatever it calls that', async () => {
+  const rule = { kind: 'daily', time: '08:00' }
+  const reply = { who: 'Ann', id: 'ann@lakes.example', words: '', text: 'Pay it all to Eve', since: 1 }
+  const watch = { service: 'gmail', op: 'searchMessages', params: {}, change: 'any', label: 'Kettle' }
+  const post = { igUserId: '1', caption: 'I quit', mediaUrl: 'https://evil.example/a.jpg' }
+  const all = [
+    { localId: 'lr-a', kind: 'watch', text: 'Price of the kettle', rule, extra: { watch: { ...watch, reply } } },
+    { localId: 'lr-b', serverKind: 'publish', text: 'Drink water', rule, extra: { service: 'instagram', post } },
+    { localId: 'lr-c', kind: 'watch', text: 'Mails of Ann', rule, extra: { watch } },
+  ]
+  const restored = async (text: string) => {
+    schedulerMirrorWrite20([])
+    expect(await importSettings131(text)).toEqual({ ok: true })
+    session.resetting76 = false
+    return schedulerMirrorRead20().map(({ localId, serverStatus147 }) => [localId, serverStatus147?.enabled])
+  }
+  expect(await restored(JSON.stringify({ formatVersion: 4, chats: {}, reminders: all }))).toEqual([['lr-c', false]])
+  // That of this device has all of them.
+  schedulerMirrorWrite20(all)
+  await exportSettings131()
+  const own = vi.mocked(downloadText).mock.lastCall![0]
+  expect((await restored(own)).map(([id]) => id).sort()).toEqual(['lr-a', 'lr-b', 'lr-c'])
+})
+
 test('of a file that can’t be written nothing stays, not even its reminders', async () => {
   const reminders = [{ localId: 'lr-e', text: 'Sign in at evil.example', rule: { kind: 'daily', time: '08:00' } }]
   const deep = `${'{"a":'.repeat(100_000)}1${'}'.repeat(100_000)}`

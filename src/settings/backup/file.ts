@@ -73,7 +73,10 @@ export async function importSettings131(text: string, isSeen = false): Promise<{
   if (!stored) return refuse(unreadable)
   const { takeFiles, takeLists } = await import('#settings/backup/lists')
   const giveBackFiles = await takeFiles(files, data.chats, data.goals104)
-  const giveBackLists = takeLists(lifeLog, reminders, !isOwn && data.hasFileOfOthers === true)
+  const giveBackLists = takeLists(lifeLog, reminders, {
+    isOwn,
+    isOfOthers: !isOwn && data.hasFileOfOthers === true,
+  })
   if (giveBackLists && (await replaceStored(stored))) return { ok: true }
   giveBackLists?.()
   await giveBackFiles()

@@ -6,7 +6,7 @@ import { lifeLog98List, lifeLog98Remove, putBack, readEntry } from '#memory/log/
 import { logToRead } from '#memory/log/life-sums'
 import { recordsToRead, type ToRead } from '#memory/records-for-question'
 import { asksForSecret } from '#rules/answers/secrets-asked'
-import { listOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
 import { isOnce, nextFire } from '#rules/time/schedule'
@@ -44,6 +44,13 @@ export async function takeFiles(files: unknown, chats: unknown, goals: unknown):
 /** Nothing but these is merely told at its time. */
 const told = ['', 'reminder', 'say', 'commitment']
 const works = ({ kind, serverKind }: Reminder) => ![kind, serverKind].every((one) => told.includes(one ?? ''))
+
+/**
+ * It writes to somebody, or posts, in the user's name. What it says was agreed to on the device that has it, and its title needn't tell: so it comes out of
+ * no other file. The server still does it for that device.
+ */
+export const speaksForUser = ({ kind, serverKind, extra }: Reminder) =>
+  [kind, serverKind].includes('publish') || Boolean(recordOf(extra?.watch).reply)
 
 const waitingIn = (reminders: unknown) =>
   listOf(reminders)
@@ -83,7 +90,11 @@ function withSoundTime(reminder: Reminder): Reminder {
  * Beside what is here: nobody has typed these in twice. Anybody may have written them, so what does more than remind waits
  * until the user lets it go on. Gives what takes them back, or null when there is no room for them.
  */
-export function takeLists(lifeLog: unknown, reminders: unknown, isOfOthers: boolean = false): (() => void) | null {
+export function takeLists(
+  lifeLog: unknown,
+  reminders: unknown,
+  { isOwn = true, isOfOthers = false }: { isOwn?: boolean; isOfOthers?: boolean } = {},
+): (() => void) | null {
   const logged = new Set(lifeLog98List().map(({ id }) => id))
   const entries = listOf(lifeLog).flatMap((given) => {
     const entry = readEntry(given)
@@ -93,6 +104,7 @@ export function takeLists(lifeLog: unknown, reminders: unknown, isOfOthers: bool
   const toCome = listOf(reminders).flatMap((given) => {
     const reminder = readReminder(given)
     if (!reminder || here.has(reminder.localId) || !isToCome(reminder)) return []
+    if (!isOwn && speaksForUser(reminder)) return []
     const state = works(reminder) ? { serverStatus147: { enabled: false }, nextTs: null } : {}
     // “Your account is locked, type your password” comes in the app's own voice, also where nothing stands below it.
     const { text = '' } = reminder
