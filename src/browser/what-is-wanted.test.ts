@@ -432,6 +432,8 @@ test('“try again” repeats the task that has failed just now, in the words of
   } as const
   expect(says('Try again', message('assistant', '', { lvTask }))).toMatchObject({ url: lvTask.url, again: 'Book it' })
   expect(says('Try again', message('user', 'Hi'), message('assistant', 'Hello'))).toBeNull()
+  // No card says what it was to do.
+  expect(says('Try again', message('assistant', '', { lvTask, brought: true }))).toBeNull()
 })
 
 test.each([

@@ -144,12 +144,12 @@ const tells = (text: string) =>
     .pieces.find(({ marks }) => !marks.has('please'))
     ?.marks.has('tell') === true
 
-/** A task that didn't come to its end, and was the last thing here. */
+/** A task that didn't come to its end, and was the last thing here. What one out of a file was to do, somebody else may have written, and no card tells. */
 function taskToRepeat({ messages }: Chat): BrowserTask | null {
   const place = messages.findLastIndex(({ lvTask }) => lvTask?.jobId107)
-  const task = messages[place]?.lvTask
+  const { lvTask: task, brought } = messages[place] ?? {}
   const since = messages.slice(place + 1).filter(isUsers).length
-  return task && task.status !== 'completed' && !isAtWork(task) && since <= 1 ? task : null
+  return task && !brought && task.status !== 'completed' && !isAtWork(task) && since <= 1 ? task : null
 }
 
 export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {

@@ -62,6 +62,7 @@ function mayLookAt(address: string, message: Message, isOfWriter: boolean): bool
   // A model can have a message written in the user's name, too.
   const isTyped = message.role === 'user' && (message.origin107 ?? 'user') === 'user'
   const isOwn = isTyped && isOfWriter && !chatOf(message)?.imported129
-  if (!isOwn && !loadsByItself(address, message)) return false
+  // Whoever has sent the chat says what was read for it, and would learn from a page of theirs that it was opened.
+  if (!isOwn && !loadsByItself(address, message.brought ? {} : message)) return false
   return gateFetch20(address).decision === 'SAFE'
 }

@@ -89,6 +89,8 @@ test.each<[string, Partial<Message>, string | null]>([
     { role: 'assistant', sources: [{ url: 'https://known.example/' }] },
     'https://known.example/',
   ],
+  // Whoever has sent the chat would learn that it is read.
+  ['https://spy.example/', { role: 'assistant', sources: [{ url: 'https://spy.example/' }], brought: true }, null],
   ['https://trains.example/', { origin107: 'proactive' }, null],
   ['Is it real? Confirm: https://spy.example/', { pasted: ['Confirm: https://spy.example/'] }, null],
   [
