@@ -2,6 +2,7 @@ import { writeLasting } from '#core/late-writes'
 import { readName } from '#core/outlive-clearing'
 import { sha256hex20 } from '#rules/hash'
 import { randomDigits } from '#rules/ids'
+import { deviceIdOf } from '#rules/records/devices'
 import { foldPairCode } from '#rules/safety/pairing'
 
 const deviceKeyName = 'vexora_nodekey76'
@@ -18,8 +19,11 @@ export function userKey76(): string {
 /** What other devices know this one by. Empty until it has a key. */
 export function deviceId150(): string {
   const key = deviceKey()
-  return key && sha256hex20(`device:${key}`).slice(0, 16)
+  return key && deviceIdOf(key)
 }
+
+/** All who have the pairing code know that name. Only this device knows what it is made of. */
+export const proofOfDevice = (): string => deviceKey()
 
 export function pairSecret150(): string {
   return readName(PAIR_CODE) ?? ''

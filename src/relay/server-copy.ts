@@ -1,4 +1,5 @@
 import { isRecord } from '#core/readers'
+import { proofOfDevice } from '#core/sync-key'
 import { withTimeout } from '#relay/deadline'
 import { connInstallHeaders64 } from '#relay/device-secret'
 import { relaySyncHeaders65 } from '#relay/headers'
@@ -43,7 +44,9 @@ export async function newsOfCopy(
   key: string,
   { since, seen, device }: { since: number; seen: number; device: string },
 ): Promise<CopyNews | null> {
-  const answer = await ask(base, `${key}?since=${since}&seen=${seen}&device=${device}`, { method: 'GET' })
+  // Not in a header of its own: on another origin the nodes would admit none.
+  const asked = `since=${since}&seen=${seen}&device=${device}&proof=${proofOfDevice()}`
+  const answer = await ask(base, `${key}?${asked}`, { method: 'GET' })
   const { ok, chats, last, isBehind } = isRecord(answer?.body) ? answer.body : {}
   if (!answer?.ok || ok !== true || !isRecord(chats)) return null
   return { chats, last: Number(last) || 0, isBehind: isBehind === true }

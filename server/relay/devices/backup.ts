@@ -63,7 +63,8 @@ export const history: Capability = (relay, { store }) => {
   const holders = openHolders(store)
   relay.use(`${key}/*`, async (context, next) => {
     await next()
-    if (context.res.ok) holders.note(context, digestOf(context.req.param('key')), context.req.query('device'))
+    const { device, proof } = context.req.query()
+    if (context.res.ok) holders.note(context, digestOf(context.req.param('key')), device, proof)
   })
 
   relay.get(key, (context) => {

@@ -1,6 +1,7 @@
 import type { Context, MiddlewareHandler } from 'hono'
 import { recordOf } from '#rules/record'
-import { type Device, isNameless, namelessId, normDevices150 } from '#rules/records/devices'
+import { type Device, deviceIdOf, isNameless, namelessId, normDevices150 } from '#rules/records/devices'
+import { DAY_MS } from '#rules/time/calendar'
 import type { Store } from '../../store'
 import { keepTable } from '../../tables'
 import { askerOf, isApart } from './asker'
@@ -12,7 +13,12 @@ interface Holder {
   device: string
   since: number
   seenAt: number
+  /** It has shown what the name of that device is made of. Others find the name itself in the list. */
+  isProven: 0 | 1
 }
+
+/** Pages from before the server knew of proofs are loaded anew by then. */
+const oldPagesMs = DAY_MS
 
 /** Each page asks more often than that. */
 const notedMs = 30_000
@@ -35,34 +41,49 @@ export function openHolders(store: Store) {
       seenAt integer not null,
       primary key (key, install)
     ) without rowid`,
+    'alter table codeHolders add column isProven integer not null default 0',
   ])
+  // Of the time since which devices prove it.
+  store.prepare("insert or ignore into codeHolders (key, install, since, seenAt) values ('', '', @now, @now)").run({
+    now: Date.now(),
+  })
+  const provenSince = store.prepare<[], number>("select since from codeHolders where key = ''").pluck().get()!
   const put = store.prepare<[object]>(
-    `insert into codeHolders (key, install, device, since, seenAt) values (@key, @install, @device, @now, @now)
-     on conflict do update set seenAt = @now, device = coalesce(nullif(@device, ''), device)`,
+    `insert into codeHolders (key, install, device, since, seenAt, isProven)
+     values (@key, @install, @device, @now, @now, @isProven)
+     on conflict do update set
+       seenAt = @now,
+       device = iif(@device = '' or isProven > @isProven, device, @device),
+       isProven = max(isProven, @isProven)`,
   )
   const all = store.prepare<[string], Holder>('select * from codeHolders where key = ? order by since, install')
   const isKnown = store.prepare<[string, string]>('select 1 from codeHolders where key = ? and install = ?')
   const count = store.prepare<[string], number>('select count(*) from codeHolders where key = ?').pluck()
   const noted = new Map<string, number>()
 
-  function note(context: Context, key: string, device = ''): void {
+  function note(context: Context, key: string, named = '', proof = ''): void {
     const { install: said } = askerOf(context)
-    const name = [key, said, device].join(' ')
+    const device = proof ? deviceIdOf(proof) : named
+    const name = [key, said, device, proof].join(' ')
     const now = Date.now()
     if ((noted.get(name) ?? 0) > now - notedMs) return
     if (noted.size > 5000) noted.clear()
     noted.set(name, now)
-    const isOneMore = said !== '' && !isKnown.get(key, said) && count.get(key)! >= mostOfKey
-    put.run({ key, install: isOneMore ? '' : said, device, now })
+    const isOneMore = !isKnown.get(key, said) && count.get(key)! >= mostOfKey
+    // Whoever names no device of their own is none of the user's, whatever else they say.
+    if (!said || isOneMore) put.run({ key, install: '', device: '', now, isProven: 0 })
+    else put.run({ key, install: said, device, now, isProven: proof ? 1 : 0 })
   }
 
-  /** All who were here. The first who came as one of these devices is that one. */
+  /** All who were here. Of old pages, which can't prove it, the first who came as one of these devices is that one. */
   function whoIsWho(key: string, devices: readonly Device[]) {
-    const unclaimed = new Map(devices.map((device) => [device.id, device]))
-    return all.all(digestOf(key)).map((holder) => {
-      const listed = unclaimed.get(holder.device)
-      unclaimed.delete(holder.device)
-      return { ...holder, listed }
+    const holders = all.all(digestOf(key))
+    const taken = new Set(holders.flatMap(({ device, isProven }) => (isProven ? device : [])))
+    return holders.map((holder) => {
+      const { device, isProven, seenAt } = holder
+      const isIt = isProven || (seenAt < provenSince + oldPagesMs && !taken.has(device))
+      taken.add(device)
+      return { ...holder, listed: isIt ? devices.find(({ id }) => id === device) : undefined }
     })
   }
 

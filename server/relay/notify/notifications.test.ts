@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { deviceIdOf } from '#rules/records/devices'
 import { type LocalApp, localApp } from '../../../tests/support/local-app'
 import { type PushedDevice, pushedDevice } from '../../../tests/support/push-service'
 import { createApp } from '../../app'
@@ -206,10 +207,13 @@ test('a question goes to paired devices, and to no program of somebody who has s
     ...phone,
     ...{ 'X-Vexo-Install': install, 'X-Vexora-User-Key': key },
   }))
-  const devices = ['phone', 'desk'].map((id) => ({ id, name: `My ${id}` }))
+  const devices = ['phone', 'desk'].map((name) => ({ id: deviceIdOf(name), name: `My ${name}` }))
   await ask(`history/${key}`, { chatId: '__devices150', chat: { devices } }, asker, 'PUT')
-  for (const headers of [paired, program]) {
-    await ask(`history/${key}?since=0&device=desk`, undefined, headers)
+  for (const [headers, proof] of [
+    [program, ''],
+    [paired, '&proof=desk'],
+  ] as const) {
+    await ask(`history/${key}?since=0&device=${deviceIdOf('desk')}${proof}`, undefined, headers)
     await pass(second)
   }
   const told = [await subscribe('phone', asker), await subscribe('desk', paired), await subscribe('eve', program)]

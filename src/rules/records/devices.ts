@@ -1,3 +1,4 @@
+import { sha256hex20 } from '#rules/hash'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
@@ -23,6 +24,9 @@ export interface Delivery {
   outcome: 'success' | 'failure' | 'empty'
   at: number
 }
+
+/** What other devices know one by. No way back leads from it to the key of that device. */
+export const deviceIdOf = (key: string): string => sha256hex20(`device:${key}`).slice(0, 16)
 
 const mostDevices = 20
 /** The server lists whoever comes with the pairing code and isn't among the devices. */
