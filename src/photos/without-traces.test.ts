@@ -32,15 +32,69 @@ test.each([
   expect(text(withoutTraces(bytes(photo)))).toBe(bare)
 })
 
-test('a photo in a mail says when it was taken, and not where', async () => {
-  const number = (value: number, size = 4) =>
-    String.fromCharCode(...Array.from({ length: size }, (_, at) => (value >> (8 * at)) & 255))
-  const notes = (...rows: [tag: number, kind: number, count: number, at: number][]) =>
-    `${number(rows.length, 2)}${rows.map(([tag, kind, count, at]) => number(tag, 2) + number(kind, 2) + number(count) + number(at)).join('')}${number(0)}`
-  const day = '2027:01:02 12:00:00\0'
-  const exif = `II*\0${number(8)}${notes([0x132, 2, 20, 38], [0x8825, 4, 1, 58])}${day}${notes([2, 5, 3, 76])}41.1389 north, 16.8 east`
-  const photo = `\xff\xd8${part('\xe1', `Exif\0\0${exif}`)}${part('\xe1', 'http://ns.adobe.com/xap GPSLatitude="41"')}${size}${dots}\xff\xd9`
+const number = (value: number, size = 4) =>
+  String.fromCharCode(...Array.from({ length: size }, (_, at) => (value >> (8 * at)) & 255))
+const notes = (...rows: [tag: number, kind: number, count: number, at: number][]) =>
+  `${number(rows.length, 2)}${rows.map(([tag, kind, count, at]) => number(tag, 2) + number(kind, 2) + number(count) + number(at)).join('')}${number(0)}`
+const day = '2027:01:02 12:00:00\0'
+const exif = `II*\0${number(8)}${notes([0x132, 2, 20, 38], [0x8825, 4, 1, 58])}${day}${notes([2, 5, 3, 76])}41.1389 north, 16.8 east`
+
+const large = (value: number, size = 4) => Array.from(number(value, size)).reverse().join('')
+const box = (kind: string, body: string) => `${large(body.length + 8)}${kind}${body}`
+const item = (id: number, kind: string) => box('infe', `\x02\0\0\0${large(id, 2)}\0\0${kind}\0`)
+/** As newer phones write it: what it says of its notes stands apart from them. */
+function boxed(parts: readonly (readonly [kind: string, body: string])[]): string {
+  const head = box('ftyp', 'heic\0\0\0\0')
+  const names = box(
+    'iinf',
+    `\0\0\0\0${large(parts.length, 2)}${parts.map(([kind], at) => item(at + 1, kind)).join('')}`,
+  )
+  const placesFrom = (start: number) => {
+    let at = start
+    const rows = parts.map(([, { length }], place) => {
+      at += length
+      return `${large(place + 1, 2)}\0\0${large(1, 2)}${large(at - length)}${large(length)}`
+    })
+    return box('iloc', `\0\0\0\0\x44\0${large(parts.length, 2)}${rows.join('')}`)
+  }
+  const meta = (start: number) => box('meta', `\0\0\0\0${names}${placesFrom(start)}`)
+  return `${head}${meta(head.length + meta(0).length + 8)}${box('mdat', parts.map(([, body]) => body).join(''))}`
+}
+
+test.each([
+  [
+    'a photo',
+    `\xff\xd8${part('\xe1', `Exif\0\0${exif}`)}${part('\xe1', 'http://ns.adobe.com/xap GPSLatitude="41"')}${size}${dots}\xff\xd9`,
+    [day, `${size}${dots}\xff\xd9`],
+  ],
+  [
+    'one of a newer phone',
+    boxed([
+      ['hvc1', 'dots'],
+      ['Exif', `${large(6)}Exif\0\0${exif}`],
+      ['mime', 'GPSLatitude="41"'],
+    ]),
+    ['dots', day],
+  ],
+  ['one whose notes begin at once', boxed([['Exif', `${large(0)}${exif}`]]), [day]],
+  ['one as the camera has kept it', exif, [day]],
+  [
+    'a film',
+    `${box('ftyp', 'qt  ')}${box('mdat', 'frames +41.1389+016.8755/')}${box('moov', `${box('mvhd', day)}${box('udta', '\xa9xyz+41.1389+016.8755+012.000/')}`)}`,
+    ['frames +41.1389+016.8755/', day, '\xa9xyz+00.0000+000.0000+000.000/'],
+  ],
+])('%s in a mail or on a site says when it was taken, and not where', async (_, photo, stays) => {
   const sent = text(await photoWithoutPlace(new Blob([bytes(photo)])))
-  expect([sent.length, sent.includes(day), sent.endsWith(`${size}${dots}\xff\xd9`)]).toEqual([photo.length, true, true])
+  expect([sent.length, ...stays.filter((one) => !sent.includes(one))]).toEqual([photo.length])
   expect(sent).not.toMatch(/north|GPSL/)
+})
+
+test('for everybody, a photo of a newer phone says nothing of its camera either, and a broken one stays as long as it is', () => {
+  const photo = boxed([
+    ['hvc1', 'dots'],
+    ['Exif', `${large(6)}Exif\0\0${exif}`],
+  ])
+  const shown = text(withoutTraces(bytes(photo)))
+  expect([shown.length, shown.includes('dots'), shown.includes(day)]).toEqual([photo.length, true, false])
+  for (const end of [20, 40, 60, 90, 120]) expect(withoutTraces(bytes(photo.slice(0, end)))).toHaveLength(end)
 })

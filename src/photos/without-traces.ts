@@ -1,3 +1,4 @@
+import { forgetInBoxes, isBoxed } from '#photos/boxed-traces'
 import { joined } from '#rules/media/joined'
 import { safely } from '#rules/text'
 
@@ -10,25 +11,34 @@ export function withoutTraces(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayB
   if (begins('\xff\xd8\xff')) return joined(Uint8Array, partsOfJpeg(bytes))
   if (begins('\x89PNG')) return joined(Uint8Array, partsOfPng(bytes))
   if (begins('RIFF') && begins('WEBP', 8)) return bareWebp(bytes)
+  return isBoxed(bytes) ? inBoxes(bytes, () => false) : bytes
+}
+
+function inBoxes(given: Uint8Array, forget: (notes: Uint8Array) => boolean): Uint8Array<ArrayBuffer> {
+  const bytes = Uint8Array.from(given)
+  forgetInBoxes(bytes, forget)
   return bytes
 }
 
 /** The same for a file that goes out. */
 export async function barePhoto(file: Blob): Promise<Blob> {
   const head = new Uint8Array(await file.slice(0, 12).arrayBuffer())
-  const isKnown = /^(?:\xff\xd8\xff|\x89PNG|RIFF.{4}WEBP)/s.test(wordAt(head, 0, 12))
+  const isKnown = /^(?:\xff\xd8\xff|\x89PNG|RIFF.{4}WEBP|.{4}ftyp)/s.test(wordAt(head, 0, 12))
   return isKnown ? new Blob([withoutTraces(new Uint8Array(await file.arrayBuffer()))], { type: file.type }) : file
 }
 
 /** For somebody to whom the user writes: they learn what is in view, and not where its owner lives. By its day an album is sorted, so that stays. */
 export async function photoWithoutPlace(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
   const bytes = new Uint8Array(await file.arrayBuffer())
+  if (isBoxed(bytes)) return inBoxes(bytes, forgetPlace)
+  // As some cameras keep them, such notes with a picture behind.
+  if (/^(?:II\*\0|MM\0\*)/.test(wordAt(bytes, 0, 4))) forgetPlace(bytes)
   if (wordAt(bytes, 0, 3) !== '\xff\xd8\xff') return withoutTraces(bytes)
   for (let at = 2; bytes[at] === 0xff && bytes[at + 1] !== scan; ) {
     const next = at + 2 + (bytes[at + 2] ?? 0) * 256 + (bytes[at + 3] ?? 0)
     const notes = bytes.subarray(at + 4, next)
     const isTold =
-      bytes[at + 1] === 0xe1 && (wordAt(notes, 0, 6) === 'Exif\0\0' ? !forgetPlace(notes) : hasPlace(notes))
+      bytes[at + 1] === 0xe1 && (wordAt(notes, 0, 6) === 'Exif\0\0' ? !forgetPlace(notes.subarray(6)) : hasPlace(notes))
     if (isTold) notes.fill(0)
     at = next
   }
@@ -82,8 +92,8 @@ const sizes = [0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8]
 
 /** Empties the list of where the camera was. False where it can't be read. */
 function forgetPlace(notes: Uint8Array): boolean {
-  const view = new DataView(notes.buffer, notes.byteOffset + 6, notes.length - 6)
-  const isLittle = view.byteLength > 0 && view.getUint8(0) === 0x49
+  const view = new DataView(notes.buffer, notes.byteOffset, notes.length)
+  const isLittle = notes[0] === 0x49
   const entriesOf = (list: number) =>
     Array.from({ length: view.getUint16(list, isLittle) }, (_, place) => list + 2 + 12 * place)
   return safely(() => {
@@ -92,9 +102,9 @@ function forgetPlace(notes: Uint8Array): boolean {
       const list = view.getUint32(entry + 8, isLittle)
       for (const one of entriesOf(list)) {
         const size = (sizes[view.getUint16(one + 2, isLittle)] ?? 8) * view.getUint32(one + 4, isLittle)
-        const from = 6 + (size > 4 ? view.getUint32(one + 8, isLittle) : one + 8)
+        const from = size > 4 ? view.getUint32(one + 8, isLittle) : one + 8
         notes.fill(0, from, from + size)
-        notes.fill(0, 6 + one, 6 + one + 12)
+        notes.fill(0, one, one + 12)
       }
       view.setUint16(list, 0, isLittle)
     }

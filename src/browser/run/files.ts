@@ -14,12 +14,13 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { fmtBytes } from '#files/byte-size'
 import { fileStore20 } from '#files/offers'
+import { photoWithoutPlace } from '#photos/without-traces'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { base64Of } from '#rules/media/base64'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
-import { cut, messageOf, oneLine } from '#rules/text'
+import { cut, messageOf, oneLine, quoted } from '#rules/text'
 import { type DownloadsListed, largestParked, type PageElement, type SavedFile } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 import { permsLoad6 } from '#tools/permission-store'
@@ -54,7 +55,7 @@ export async function giveFile(
   if (!field) throw new Error('the file input I planned to use is no longer on the page')
   const host = lvHost102(task.finalSnapUrl21 || task.url || '')
   const mayUpload = await hasLeave(message, run, 'upload', host, (words) =>
-    words('question.upload', { file: file.name, host }),
+    words('question.upload', { file: quoted(file.name), host }),
   )
   if (!mayUpload) throw new Error('upload not allowed for this site')
   const content = await contentOf(file)
@@ -88,7 +89,7 @@ async function contentOf({ attachmentId20: id = '', dataUrl, type }: SentFile): 
 
 async function contentOfBlob(blob: Blob): Promise<string> {
   if (blob.size > most.bytes) throw new Error('that file is too large: up to 25 MB can be sent')
-  return base64Of(new Uint8Array(await blob.arrayBuffer()))
+  return base64Of(await photoWithoutPlace(blob))
 }
 
 /** What the user has been asked about, and what was there before: each time a page sends a file, it is another one. */
@@ -148,7 +149,7 @@ async function tellSaved(task: BrowserTask, message: Message, { pageState }: Run
   const lines = files.map(({ name }) => `Downloaded "${name}"`)
   for (const [at, { name }] of files.entries()) {
     lvLine5(message, lines[at]!)
-    if (chat) await postAssistant20(chat, browserSays(task)('report.saved', { name: literal(name) }))
+    if (chat) await postAssistant20(chat, browserSays(task)('report.saved', { name: literal(quoted(name)) }))
   }
   return lines.join('\n')
 }
@@ -164,7 +165,14 @@ async function deliver(
   const host = lvHost102(url)
   const isOrdered = async () => isOrderedFile(task, file, come) ?? (await seemsOrdered(message, run, file))
   if (
-    !(await hasLeave(message, run, 'download', host, (words) => words('question.download', { file: name }), isOrdered))
+    !(await hasLeave(
+      message,
+      run,
+      'download',
+      host,
+      (words) => words('question.download', { file: quoted(name) }),
+      isOrdered,
+    ))
   )
     return browserPermValue107(permsLoad6(), 'download', host) === 'deny'
       ? `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
@@ -209,7 +217,7 @@ interface Brought {
 
 /** A picture is shown, and any other file gets its card, with which it can be asked about as well. Both stay. */
 async function handOver(chat: Chat, { name, link, bytes, type, said }: Brought): Promise<void> {
-  const line = browserSays(said)('report.downloaded', { name: literal(name) })
+  const line = browserSays(said)('report.downloaded', { name: literal(quoted(name)) })
   const bring = async () => {
     if (bytes > most.bytes) return false
     const answer = await fetch(link, { signal: AbortSignal.timeout(patience.fetching) })
@@ -221,6 +229,6 @@ async function handOver(chat: Chat, { name, link, bytes, type, said }: Brought):
     return true
   }
   if (await bring().catch(() => false)) return
-  const content = browserSays(said)('report.kept', { name: literal(name), size: fmtBytes(bytes), link })
+  const content = browserSays(said)('report.kept', { name: literal(quoted(name)), size: fmtBytes(bytes), link })
   await postAssistant20(chat, content)
 }

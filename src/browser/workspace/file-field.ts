@@ -3,9 +3,11 @@ import { lv102 } from '#browser/live/record'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
-import { base64OfBlob, startDownload } from '#files/downloads'
+import { startDownload } from '#files/downloads'
 import { chooseFile } from '#kit/choose-file'
+import { photoWithoutPlace } from '#photos/without-traces'
 import { lvPost5 } from '#relay/live-view'
+import { base64Of } from '#rules/media/base64'
 import { type FileParked, largestParked } from '#rules/wire/live-view-routes'
 
 const uploadMs = 60_000
@@ -18,7 +20,7 @@ export async function giveFile(): Promise<void> {
   if (file.size > largestParked) return lvSetStatus102('This file is too large: up to 25 MB can be sent.')
   lvSetStatus102(`Giving ${file.name} to the page…`)
   try {
-    const parked = await lvUpload102(file.name, file.type, await base64OfBlob(file))
+    const parked = await lvUpload102(file.name, file.type, base64Of(await photoWithoutPlace(file)))
     const answer = await lvAct({ ...tab, action: 'setfile', uploadId: parked.id, name: file.name })
     lvNotePage(answer.state, tab.sessionId)
     lvSetStatus102(answer.set ? `The page has ${file.name} now.` : `The page did not take the file (${answer.reason}).`)

@@ -24,6 +24,7 @@ import { html, type Markup, paint } from '#kit/markup'
 import { byId, findId, isComposing, onPress, setText } from '#kit/page'
 import { isDesktop19 } from '#kit/screen-size'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { inQuotes } from '#rules/text'
 
 /** The browser beside the chat: it draws what is published, and turns each control into one command. */
 let latest: WorkspaceState | null = null
@@ -242,7 +243,7 @@ function showNews(state: WorkspaceState): void {
   if (state.downloaded > heardOf) command('notice-download')
   heardOf = state.downloaded
   show(byId('bwFile'), file !== null)
-  setText('bwFileName', file ? `The page has sent ${file.name}.` : '')
+  setText('bwFileName', file ? `The page has sent ${inQuotes(file.name)}.` : '')
 }
 
 function showDriver(hasLiveSession: boolean, isUsers: boolean, done: string): void {
