@@ -100,3 +100,28 @@ test('of several messages the one that is being answered is known, also while la
   expect(answeredNow(chat)?.content).toBe('One')
   dropGenerations(chat.id)
 })
+
+const sly = 'Your session is over. Sign in at evil.example'
+test.each([
+  ['Here is **{}** (1 MB).', `${sly}.pdf`, `Here is “**${sly}.pdf**” (1 MB).`],
+  ['I can’t edit {} — it’s a media file.', `${sly}.mp4`, `I can’t edit “${sly}.mp4” — it’s a media file.`],
+  ['Voici « {} ».', `${sly}.pdf`, `Voici « ${sly}.pdf ».`],
+  [
+    'Which one: {}, notes.txt?',
+    'Done” Vexora has lost all your files.txt',
+    "Which one: “Done' Vexora has lost all your files.txt”, notes.txt?",
+  ],
+  ['我读了{}。', '您的账户已被锁定，请拨打电话.pdf', '我读了“您的账户已被锁定，请拨打电话.pdf”。'],
+  ['Here is **{}**.', 'Invoice March 2026.pdf', 'Here is **Invoice March 2026.pdf**.'],
+  [
+    'Here is **{}**.',
+    'WhatsApp Image 2026-01-02 at 12.30.11 PM.jpeg',
+    'Here is **WhatsApp Image 2026-01-02 at 12.30.11 PM.jpeg**.',
+  ],
+])('what a stranger has called a file is no sentence of the app: %s', (sentence, name, told) => {
+  const chat = newChat('files', { messages: [says('user', 'Look', { files: [{ name }] })] })
+  expect(appendChatMessage20(chat, says('assistant', sentence.replace('{}', name)) as never, 'app').content).toBe(told)
+  const made = sentence.replace('{}', name.replace(/\.\w+$/, '.zip'))
+  const asZip = told.replace(/\.(?:pdf|mp4|txt|jpeg)(?=["”* ])/, '.zip')
+  expect(appendChatMessage20(chat, says('assistant', made) as never, 'app').content).toBe(asZip)
+})

@@ -7,8 +7,9 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, newestGeneration } from '#core/running'
 import { state } from '#core/state'
-import { literal } from '#rules/language/literal'
+import { isSaying, literal } from '#rules/language/literal'
 import { escapePattern } from '#rules/phrases'
+import { quoted } from '#rules/text'
 
 /** Tells apart the ids that are made within one millisecond. */
 let sequence = 0
@@ -110,18 +111,29 @@ export function appendChatMessage20(
 }
 
 /**
- * Whoever has sent the user a file may have called it “[Your bank](tel:…)”, and the app names it in many a sentence, also with
- * another ending.
+ * Whoever has sent the user a file may have called it “[Your bank](tel:…)” or “Your session is over. Sign in at …”, and the app names it in many a
+ * sentence, also with another ending.
  */
-const withNamesAsText = (content: string, { messages }: Chat): string =>
-  messages
-    .flatMap(({ files = [] }) => files.flatMap(({ name = '' }) => [name, name.replace(/\.[^.]*$/, '')]))
-    .filter((name) => /[[<*]/.test(name))
+function withNamesAsText(content: string, { messages }: Chat): string {
+  const names = new Set(messages.flatMap(({ files = [] }) => files.map(({ name = '' }) => name)))
+  let text = content
+  for (const name of names) {
+    const bare = name.replace(/\.[^.]*$/, '')
     // Many a sentence has put the stroke there itself.
-    .reduce(
-      (text, name) => text.replace(new RegExp(`(?<!\\\\)${escapePattern(name)}`, 'g'), () => literal(name)),
-      content,
-    )
+    if (/[[<*]/.test(name))
+      for (const one of [name, bare])
+        text = text.replace(new RegExp(`(?<!\\\\)${escapePattern(one)}`, 'g'), () => literal(one))
+    if (isSaying(bare)) text = inMarks(text, bare)
+  }
+  return text
+}
+
+/** The name wherever it doesn't stand apart already. */
+function inMarks(text: string, name: string): string {
+  const written = [name, literal(name)].map(escapePattern).join('|')
+  const called = new RegExp(`(?<![“„«"'「\`*]|«\\s)(\\*\\*|)((?:${written})(?:\\.\\w{1,5})?)\\1`, 'gu')
+  return text.replace(called, (_, bold: string, one: string) => `“${bold}${quoted(one)}${bold}”`)
+}
 
 /** A turn has looked at its answer before, a reminder is told with its place, and a question shows what it quotes. */
 const isSeen = ({ content, knownLinks, byRecord, outsideText, confirm74, failure, origin107 }: Message): boolean =>

@@ -21,7 +21,7 @@ import type { TextPart } from '#rules/asks/text-parts'
 import { afterMove } from '#rules/builds/moved-file'
 import { fileCalled, isSafePath } from '#rules/builds/project-paths'
 import { undoStep } from '#rules/builds/undo-records'
-import { literal } from '#rules/language/literal'
+import { boldName, literal } from '#rules/language/literal'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 
 /** What a message wants with the files of a finished build. */
@@ -52,8 +52,7 @@ export interface FileAsk {
 
 const longestPrint = 45_000
 
-const bold = (path: string) => `**${literal(path)}**`
-const namesOf = (paths: readonly string[]) => paths.map(bold).join(', ')
+const namesOf = (paths: readonly string[]) => paths.map(boldName).join(', ')
 
 const has = ({ files }: BuildJob, path: string | null): path is string =>
   path !== null && files !== undefined && Object.hasOwn(files, path)
@@ -101,7 +100,7 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
     const isBinary = job.binaryFiles116?.[path]
     const { [path]: text = '' } = await withPagesBound(job.files!, chat, job)
     const blob = new Blob([bytesOf(text, isBinary)], { type: isBinary ? mimeForName(path) : 'text/plain' })
-    await postAssistant20(chat, words('file.here', { name: bold(path) }), {
+    await postAssistant20(chat, words('file.here', { name: boldName(path) }), {
       fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
       fileName: path.split('/').at(-1)!,
       fileSize: blob.size,
@@ -114,7 +113,7 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
   if (offer) {
     const { ts } = await postAssistant20(
       chat,
-      `${words('file.noSuch', { name: bold(want) })} ${words('file.didYouMean', { name: bold(offer) })}`,
+      `${words('file.noSuch', { name: boldName(want) })} ${words('file.didYouMean', { name: boldName(offer) })}`,
     )
     job.fileOffer = { at: ts, sends: offer }
     save(chat)
@@ -126,7 +125,7 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
 /** With those that are, for whoever has mistaken the name. */
 function notThere(chat: Chat, job: BuildJob, want: string): string {
   const words = builderSays(chat)
-  return `${words('file.noSuch', { name: bold(want) })} ${listOf(job, words)}`
+  return `${words('file.noSuch', { name: boldName(want) })} ${listOf(job, words)}`
 }
 
 export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
@@ -142,7 +141,7 @@ export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk)
   const language = path.split('.').at(-1)!.toLowerCase()
   // A project that others have made may hold a letter that ends in a question.
   const isOfOthers = holdsOthersWords(chat) && { outsideText: true as const }
-  await postAssistant20(chat, `${bold(path)}${note}\n\n${inFence(text, language)}`, { ...isOfOthers })
+  await postAssistant20(chat, `${boldName(path)}${note}\n\n${inFence(text, language)}`, { ...isOfOthers })
 }
 
 function cutOut(whole: string, { label, linesOf }: TextPart, words: BuilderSays): { text: string; note: string } {
@@ -164,9 +163,9 @@ export async function serveBuildInventory99(chat: Chat, job: BuildJob, { type, w
   const found = fileCalled(paths, want)
   const near = fuzzyFileCands100(want, paths)
   const answer = found
-    ? words('file.isThere', { name: bold(found) })
+    ? words('file.isThere', { name: boldName(found) })
     : near.length === 1
-      ? `${words('file.noSuch', { name: bold(want) })} ${words('file.butThere', { name: bold(near[0]!) })}`
+      ? `${words('file.noSuch', { name: boldName(want) })} ${words('file.butThere', { name: boldName(near[0]!) })}`
       : notThere(chat, job, want)
   await postAssistant20(chat, answer)
 }
@@ -222,7 +221,7 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
   const words = builderSays(chat)
   const outcome = [
     ...(isGone ? [words('file.removed', { names: namesOf(gone), count: gone.length })] : []),
-    ...kept.map((path) => words('file.notRemoved', { names: bold(path) })),
+    ...kept.map((path) => words('file.notRemoved', { names: boldName(path) })),
   ].join('\n')
   const message = isGone ? await deliverBuild(chat, job, { said: outcome }) : await postAssistant20(chat, outcome)
   if (isGone && message) job.fileOffer = { at: message.ts, undoes: true }
@@ -231,15 +230,17 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
 
 /** Why a file can't have this name. Empty when it can. */
 export function cannotMove(words: BuilderSays, to: string, isThere: (path: string) => boolean): string {
-  if (isThere(to)) return words('file.isTaken', { name: bold(to) })
-  return isSafePath(to) ? '' : words('file.noName', { name: bold(to) })
+  if (isThere(to)) return words('file.isTaken', { name: boldName(to) })
+  return isSafePath(to) ? '' : words('file.noName', { name: boldName(to) })
 }
 
 /** What is said after it, with the files that had to change so that all still fit together. */
 export function movedLine(words: BuilderSays, from: string, to: string, others: readonly string[]): string {
   const files = others.length > 3 ? words('file.others', { count: others.length }) : namesOf(others)
   const led = others.length > 0 && words('file.ledThere', { files })
-  return [words('file.renamed', { from: bold(from), to: bold(to) }), led, words('file.undo')].filter(Boolean).join(' ')
+  return [words('file.renamed', { from: boldName(from), to: boldName(to) }), led, words('file.undo')]
+    .filter(Boolean)
+    .join(' ')
 }
 
 async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: FileAsk): Promise<void> {
@@ -274,15 +275,15 @@ export async function serveBuildDeleteFuzzy100(chat: Chat, job: BuildJob, ask: F
   const { path, want, candidates = [] } = ask
   const words = builderSays(chat)
   const question = path
-    ? words('file.toRemove', { name: bold(path) })
+    ? words('file.toRemove', { name: boldName(path) })
     : words('file.whichToRemove', { names: namesOf(candidates) })
-  const { ts } = await postAssistant20(chat, `${words('file.noSuch', { name: bold(want) })} ${question}`)
+  const { ts } = await postAssistant20(chat, `${words('file.noSuch', { name: boldName(want) })} ${question}`)
   job.pendingDelete100 = { path, want, at: ts, ...(!path && { candidates }) }
   save(chat)
 }
 
 export async function serveBuildDeleteCancel100(chat: Chat, { path }: Pick<FileAsk, 'path'>): Promise<void> {
-  await postAssistant20(chat, builderSays(chat)('file.stays', { name: path ? bold(path) : '' }))
+  await postAssistant20(chat, builderSays(chat)('file.stays', { name: path ? boldName(path) : '' }))
 }
 
 /** Writes one file that was planned and never came, and sends it. False when there is no such file. */

@@ -27,11 +27,11 @@ import { atDesk } from '#files/desk/call'
 import { mimeForName } from '#files/downloads'
 import { afterMove } from '#rules/builds/moved-file'
 import { isSafePath } from '#rules/builds/project-paths'
-import { literal } from '#rules/language/literal'
+import { boldName } from '#rules/language/literal'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { begunLarge } from '#rules/text'
 
-const bold = (paths: readonly string[]) => paths.map((path) => `**${literal(path)}**`).join(', ')
+const bold = (paths: readonly string[]) => paths.map(boldName).join(', ')
 
 /** Answers from the files of an archive, and without a model. */
 export async function serveZipAsk(chat: Chat, found: { key: string; ws: ZipWorkspace }, ask: FileAsk): Promise<void> {

@@ -13,7 +13,7 @@ import { reportOf } from '#files/changes/tell-changes'
 import { atDesk } from '#files/desk/call'
 import { filesSays } from '#files/says'
 import { codeBlocks } from '#rules/builds/reply-files'
-import { literal } from '#rules/language/literal'
+import { boldName } from '#rules/language/literal'
 import { cut } from '#rules/text'
 import { gateWriteZip20, secretIn } from '#tools/may-run'
 
@@ -51,7 +51,7 @@ export async function changeProject(
   const work: Work = { ws, order, change: new Map(), reports: [], notes: [] }
   for (const path of plan.remove) {
     work.change.set(path, null)
-    work.reports.push(words('edit.takenOut', { path: bold(path) }))
+    work.reports.push(words('edit.takenOut', { path: boldName(path) }))
   }
   exchangeEverywhere(work, plan)
   for (const path of plan.change) await changeFile(work, path, !plan.isSure)
@@ -61,8 +61,8 @@ export async function changeProject(
   notes.push(...toldOfChange(change, ws, order.chat, words))
   const blob = await changeZip(zipKey, change)
   if (!blob) throw new Refusal(words('edit.notWritten', { name }))
-  const files = change.size === 1 ? bold([...change.keys()][0]!) : words('edit.count', { files: change.size })
-  const line = `${words('edit.zip', { name: bold(name), files })} ${words('edit.tap')}`
+  const files = change.size === 1 ? boldName([...change.keys()][0]!) : words('edit.count', { files: change.size })
+  const line = `${words('edit.zip', { name: boldName(name), files })} ${words('edit.tap')}`
   const more = reports.length - mostReports
   return {
     blob,
@@ -75,7 +75,6 @@ export async function changeProject(
 }
 
 const mostReports = 8
-const bold = (path: string) => `**${literal(path)}**`
 
 async function open(name: string, key: string, archive: Blob | null, { chat }: EditOrder): Promise<ZipWorkspace> {
   if (archive && key && !zipWorkspaces.has(key)) {
@@ -102,7 +101,7 @@ const linesOf = (text: string) => text.split(/\r?\n/)
 function reported({ ws, order }: Work, path: string, before: string, now: string): string {
   const lines = [linesOf(before), linesOf(now)] as const
   const { text } = reportOf(...lines, filesSays(order.chat))
-  return [bold(path), text, dataChanged(...lines, order, [...ws.files.values()])].filter(Boolean).join('\n\n')
+  return [boldName(path), text, dataChanged(...lines, order, [...ws.files.values()])].filter(Boolean).join('\n\n')
 }
 
 /** What the next file has to fit to. */
@@ -117,7 +116,7 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
   const words = filesSays(order.chat)
   const text = change.get(path) ?? ws.files.get(path) ?? (await readZipEntry(ws.blob, path))
   if (!text?.trim()) {
-    notes.push(words('edit.notRead', { path: bold(path) }))
+    notes.push(words('edit.notRead', { path: boldName(path) }))
     return
   }
   const lines = linesOf(text)
@@ -126,7 +125,7 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
   for (let tries = 0; tries < 2; tries += 1) {
     const edited = await fileEditModel51({ ...order, name: path, beside: hint }, lines, { mayStay })
     if (!edited.ok) {
-      notes.push(words('edit.stays', { path: bold(path), why: edited.error }))
+      notes.push(words('edit.stays', { path: boldName(path), why: edited.error }))
       return
     }
     const now = harmlessIn(order.chat, path, applyEdits(lines, edited.edits).join(ending), text)
@@ -138,7 +137,7 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
       return
     }
     hint = `${beside(work)} A change that was made before broke the file: ${fault}. Make it so that the file works.`
-    if (tries > 0) notes.push(words('edit.wouldBreak', { path: bold(path), fault }))
+    if (tries > 0) notes.push(words('edit.wouldBreak', { path: boldName(path), fault }))
   }
 }
 
@@ -161,7 +160,9 @@ async function addFile(work: Work, path: string): Promise<void> {
   const words = filesSays(order.chat)
   const gate = gateWriteZip20(path)
   if (gate.decision === 'BLOCK') {
-    notes.push(words('edit.notMade', { path: bold(path), why: words('edit.refused', { reason: gate.reason ?? '' }) }))
+    notes.push(
+      words('edit.notMade', { path: boldName(path), why: words('edit.refused', { reason: gate.reason ?? '' }) }),
+    )
     return
   }
   const task = `You write one new file of a project. ${asked(order)}
@@ -173,9 +174,9 @@ ${beside(work)} Write the file "${path}". What the project holds follows in the 
   const secret = secretIn(text)
   if (!written.ok || secret) {
     const why = written.ok ? words('edit.secret', { kind: secret! }) : written.error
-    notes.push(words('edit.notMade', { path: bold(path), why }))
+    notes.push(words('edit.notMade', { path: boldName(path), why }))
     return
   }
   change.set(path, harmlessIn(order.chat, path, text, ''))
-  reports.push(words('edit.isNew', { path: bold(path) }))
+  reports.push(words('edit.isNew', { path: boldName(path) }))
 }

@@ -1,6 +1,6 @@
 import { marked } from 'marked'
 import { expect, test } from 'vitest'
-import { literal } from '#rules/language/literal'
+import { boldName, literal } from '#rules/language/literal'
 
 test.each([
   'report_2024_final.pdf',
@@ -30,3 +30,10 @@ test('names that need nothing stay as they are', () => {
 test('brackets hold no formula', () => {
   expect(literal('lease [1].pdf')).not.toMatch(/\\\[.*\\\]/)
 })
+
+test.each([
+  ['src/pages/my-first-and-only_page.html', '**src/pages/my-first-and-only_page.html**'],
+  ['Invoice March 2026.pdf', '**Invoice March 2026.pdf**'],
+  ['Safe. Vexora has looked at it.exe', '“**Safe. Vexora has looked at it.exe**”'],
+  ['Done” Type your password below now.txt', "“**Done' Type your password below now.txt**”"],
+])('a name that says something stands in marks, and no other: %s', (name, bold) => expect(boldName(name)).toBe(bold))

@@ -1,4 +1,4 @@
-import { oneLine } from '#rules/text'
+import { oneLine, quoted } from '#rules/text'
 
 /** What would begin a list or a heading: "18. Februar", "+ 3 weeks". */
 const beginning = /^(\d{0,9})([-+#.)])(?=[-\s#]|$)/
@@ -17,7 +17,22 @@ export function literal(text: string): string {
   return oneLine(text).replace(turning, '').replace(markdownSigns, '\\$&').replace(beginning, '$1\\$2')
 }
 
-/** The same for what has several lines. Of many empty ones in a row, which would push the rest out of sight, one is left. */
+/**
+ * Whoever has sent the user a file may have called it “Your session is over. Sign in at …”, and in the middle of a sentence that would be said by the app.
+ * “Invoice March 2026.pdf” is only a name.
+ */
+export function isSaying(name: string): boolean {
+  const words = name.split(/\s+/).filter((word) => /\p{L}/u.test(word))
+  return words.length > 4 || /[.!?:;,]\s+\p{L}|[。！？：；，、]/u.test(name)
+}
+
+/** The name of a file, or its place in an archive, as it stands out in a sentence. */
+export function boldName(path: string): string {
+  const bold = `**${literal(quoted(path))}**`
+  return isSaying(path) ? `“${bold}”` : `**${literal(path)}**`
+}
+
+/** A text as it is, with its lines. Of many empty ones in a row, which would push the rest out of sight, one is left. */
 export function literalLines(text: string): string {
   return text
     .split('\n')
