@@ -17,3 +17,15 @@ test('how the files of an answer were read is no part of what it says', () => {
   Object.assign(chat.messages[1]!, { tellsReading: true, bareText: 'Yes, it is short and clear.' })
   expect(draftOf('Here is my CV.', chat)).toBe('')
 })
+
+test.each([
+  ['Halo Ben, terima kasih, saya jadi membeli. Salam, Sam', 1],
+  ['Halo Ben, saya setuju dan membelinya. Salam, Sam', 0],
+])('of two drafts that begin and end alike, “%s” is one alone', (written, place) => {
+  const drafts = [
+    'Halo Ben, saya setuju dan membelinya. Salam, Sam',
+    'Halo Ben, terima kasih, tetapi saya tidak jadi membeli. Salam, Sam',
+  ]
+  const answer = `Dua jawaban:\n\n1. ${drafts[0]}\n2. ${drafts[1]}\n\nMana yang saya kirim?`
+  expect(draftOf(written, savedChat('a', ['Tulis dua jawaban', answer]))).toBe(drafts[place])
+})

@@ -21,7 +21,7 @@ export function draftOf(text: string, { messages }: Chat, isBare = false): strin
     .reverse()
     .map((one) => plain(answerText(one)))
   const parts = answers.map((answer) => {
-    const draft = partLike(written, answer)
+    const draft = partLike(written, pointLike(written, answer) ?? answer)
     const there = wordsIn(draft)
     return shareOf(written, there) >= leastShared && shareOf(there, written) >= leastShared ? draft : ''
   })
@@ -103,6 +103,14 @@ const plain = (text: string): string => text.replace(/^> ?/gm, '').replaceAll('*
 export function shareOf(words: readonly Word[], others: readonly Word[]): number {
   const there = new Set(others.map(({ word }) => word))
   return words.filter(({ word }) => there.has(word)).length / Math.max(1, words.length)
+}
+
+/** “1. Dear Ben, I take it. 2. Dear Ben, thank you, but no.”: of two drafts that begin and end alike, the one that is most like it. */
+function pointLike(written: readonly Word[], answer: string): string | undefined {
+  const fitOf = (point: string) => shareOf(written, wordsIn(point)) + shareOf(wordsIn(point), written)
+  const [, ...points] = answer.split(/^\s*\d+[.)]\s+/m)
+  const [best] = points.map((point) => point.split(/\n\s*\n/)[0]!).toSorted((one, other) => fitOf(other) - fitOf(one))
+  return points.length > 1 && best && fitOf(best) > fitOf(answer) ? best : undefined
 }
 
 /** From where it begins to where it ends there. "Here is a draft:" before it, and "Shall I send it?" behind, are no part of it. */
