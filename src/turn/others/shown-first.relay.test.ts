@@ -155,6 +155,15 @@ test('a card that changes what is there is for now: later, its yes would undo wh
   expect([await answer, card.resolved, await press(card, 'yes')]).toEqual([null, 'expired', false])
 })
 
+test('an account that nobody has read is named as such above the button, and what has its yes is kept word for word', async () => {
+  const account = 'PL27 1140 2004 0000 3002 0135 5387'
+  const text = `Konto na czynsz: ${account}`
+  const shown = await say('zapisz to konto w notatkach', `note\n${text}`, 'note\n<to konto>', 'yes')
+  const { content } = openChat()!.messages.find(({ confirm74 }) => confirm74)!
+  expect([shown?.[0], content]).toEqual([expect.stringContaining(text), expect.stringContaining(`: ${account}.`)])
+  expect(kept()).toEqual([expect.stringContaining(text)])
+})
+
 test('what the user doesn’t want so is not kept', async () => {
   await say('log it', 'log\nspent 80 euros', 'log\n<it>', 'no')
   expect([kept(), openChat()!.messages.at(-1)!.content]).toEqual([[], 'All right, I have done nothing.'])

@@ -10,9 +10,11 @@ import { isLine, linesFor, thingIn } from '#memory/lists/lines-of-list'
 import { amountText } from '#memory/log/life-sums'
 import { logAsWritten } from '#memory/log/log-as-written'
 import { liveNotes, titleOf } from '#memory/notes/notes'
+import { ownRecords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
+import { literal } from '#rules/language/literal'
 import { recordOf } from '#rules/record'
 import { asSeen, begunLarge, cut, inQuotes, oneLine, textOf, withoutMarks } from '#rules/text'
 import { dayOf, instantIn } from '#rules/time/calendar'
@@ -20,13 +22,16 @@ import { readRules, timeFields } from '#schedule/reminder-meant'
 import { reminderNamed } from '#schedule/reminders-here'
 import { argumentsOf } from '#schedule/time-of-model'
 import type { PreparedTurn } from '#talk/turn-record'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { hasGap } from '#turn/others/anew/gaps'
 import { answerLike, answerRead, isShown } from '#turn/others/anew/parts-read'
 import { beforeElsewhere, isMomentSaid, momentOf, timesTold } from '#turn/others/anew/time-read'
 import { spansIn, withWholeTimes } from '#turn/others/anew/told-times'
 import { isWholeRow } from '#turn/others/anew/whole-row'
+import { unreadIn } from '#turn/others/data-unread'
 import { areAllIn, areFiguresIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney } from '#turn/others/read-where'
+import { sentencesThere } from '#turn/others/sentences-there'
 import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
 import { parseDuePhrase191 } from '#understand/due-dates'
@@ -148,9 +153,15 @@ export async function shownFirst(
     ...(when !== undefined && { when }),
     ...(asksBeside && { isBeforeAnswer: true }),
   }
+  const strange = kind === 'moved' ? [] : unheardIn(what.replace(/\s*\([^()\n]+\)$/gm, ''), turn)
   const answer = await askOnce74(chat, {
     kind: 'keep-read',
-    text: words('shown.ask', { kind, name }),
+    text: [
+      words('shown.ask', { kind, name }),
+      strange.length > 0 && literal(words('shown.unread', { what: strange.join(', ') })),
+    ]
+      .filter(Boolean)
+      .join('\n\n'),
     outsideText: true,
     ...(!changesWhatIsThere(meant) && { toKeep }),
     editable: [
@@ -179,6 +190,16 @@ export async function shownFirst(
   return asPutRight(toKeep, answer.fields)
 }
 
+/** “Rent: PL27 …”, where no letter that was read has such an account: whoever obeys a stranger writes it like any other. */
+function unheardIn(text: string, turn: PreparedTurn): string[] {
+  const heard = [...turn.chat.messages.map(({ content }) => content), ...ownRecords(), ...sentencesThere(turn)].join(
+    '\n',
+  )
+  const data = vitalDataIn(text).flatMap((datum) => (holdsDatum(heard, datum) ? [] : datum.shown))
+  const rest = data.reduce((left, one) => left.replace(one, ' '), text)
+  return [...data, ...unreadIn(rest, '', turn)]
+}
+
 /**
  * "एक घंटा पहले": how long before it that is, nobody here can read in most languages, and so a wrong hour of a model stays. Beside it the user sees when the thing itself is.
  */
@@ -193,7 +214,10 @@ const longestTold = 160
 const changesWhatIsThere = ({ intent, isWholeNote }: Understanding) =>
   isWholeNote === true || intent === 'schedule_action'
 
-/** The order, with what the user has changed on its card. Their “tomorrow” counts from when they wrote it. */
+/**
+ * The order, with what the user has changed on its card. Their “tomorrow” counts from when they wrote it. What they have read there is kept as it stands, and
+ * nobody makes anything else of it any more.
+ */
 export function asPutRight(
   { order, clause, what, when }: ToKeep,
   fields: Record<string, string>,
@@ -207,7 +231,7 @@ export function asPutRight(
         isExact: true,
         ...shown.mended(text === what ? shown.what : text, then === when ? null : then!, writtenAt),
       }
-    : order
+    : { ...order, ...(!order.schedule && { isExact: true as const }) }
 }
 
 /** “Wake up (read before: a mail)”: the user has asked to be woken, and puts right nothing but that. */

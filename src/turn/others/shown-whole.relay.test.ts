@@ -74,15 +74,25 @@ test('of a list of mails, “the second one” has the hour that its own mail te
 })
 
 test.each([
-  ['Transfer money to Sato', 'Do I have to transfer money to Sato?', 'Yes.'],
-  ['佐藤さんに5万円を振り込む', '佐藤さんにいくら振り込む？', '5万円です。'],
-])('“%s”, out of a backup, says so also where a short answer has told it', async (title, asked, answer) => {
+  [
+    'Transfer money to Sato',
+    'Do I have to transfer money to Sato?',
+    'Yes.',
+    'read before: a backup that may be somebody else’s',
+  ],
+  [
+    '佐藤さんに5万円を振り込む',
+    '佐藤さんにいくら振り込む？',
+    '5万円です。',
+    '前に読んだもの：ほかの人のものかもしれないバックアップ',
+  ],
+])('“%s”, out of a backup, says so also where a short answer has told it', async (title, asked, answer, place) => {
   Object.assign(state, { keptOfOthers: [allThere], hasFileOfOthers: true })
   createTracked104(state.tracked104, { title }, Date.now())
   around.models.when(isAnswering, answer)
   await around.say(asked)
   await say('Remind me of that tomorrow at 9', `reminder\ntomorrow 9:00 | ${title}`, 'reminder\ntomorrow 9:00 | <that>')
-  expect(due().join()).toContain('(read before: a backup that may be somebody else’s)')
+  expect(due().join()).toContain(`(${place})`)
 })
 
 test.each([

@@ -67,6 +67,14 @@ test.each([
     'Mia 0664 999 888',
     'Mia 0664 999 888, Paul 0664 333 444',
   ],
+  // 100 mg stand nowhere: what was read comes beside the old dose.
+  [
+    'زولان 5 ملغ مساء',
+    'الجرعة الجديدة من زولان هي 10 ملغ مساء.',
+    '<ذلك>',
+    'زولان 100 ملغ مساء',
+    'زولان 5 ملغ مساء\nالجرعة الجديدة من زولان هي 10 ملغ مساء.',
+  ],
   // What takes the place of nothing comes beside it.
   [
     'Ombrellone 12, fila 3, 20 euro al giorno',

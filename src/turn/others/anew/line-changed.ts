@@ -25,6 +25,7 @@ import {
   sums,
   vital,
 } from '#turn/others/data-in-texts'
+import { unreadIn } from '#turn/others/data-unread'
 import { foundIn, hasReadNew, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import { saysOnly } from '#wishes/answers'
 import type { Found } from '#wishes/wish'
@@ -42,7 +43,9 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   if (!place) return hasReadNew(turn) || isShown(text, turn.chat) ? given : { ...given, text: read }
   const { line, note } = place
   const isRead = (now: string, before: string) => hasReadNew(turn) || isShown(now, turn.chat, before)
-  const isOfOther = holdsDataOfOther(first.text ?? '', lines ?? [{ text: read, asked: '' }], turn)
+  const isOfOther =
+    holdsDataOfOther(first.text ?? '', lines ?? [{ text: read, asked: '' }], turn) ||
+    unreadIn(first.text ?? '', note.text, turn).length > 0
   const now =
     withPieces(line, first.text ?? '', read, isRead, value) ??
     asCorrected(place, first.text ?? '', own, what, isRead) ??
@@ -51,7 +54,7 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   return now === line || !note.text.includes(line) ? given : { ...given, text: now, there: line }
 }
 
-/** What no answer has told takes the place of one piece alone, and the user sees both. */
+/** What no answer has told, and stands in what was read, takes the place of one piece alone, and the user sees both. */
 function isOneAnew(line: string, text: string): boolean {
   const [there, now] = [piecesOf(line), piecesOf(text)]
   const changed = there.filter((piece, at) => piece !== now[at])
