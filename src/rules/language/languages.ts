@@ -157,7 +157,7 @@ const foreign = {
     otvor nájdi pridaj napíš pripomeň som si sú má mám môj moje od po vo za dva dve tu stránku všetko pre dvoch
     pondelok utorok streda stredu štvrtok piatok sobota sobotu nedeľa nedeľu`,
   ro: `e și si în in la de pe cu o un a al cum ce cât când cand unde cine este sunt să mă mi îmi imi te ta mea meu mâine maine azi
-    am ai a au fost fac face luat dat să sa lasă lasa gata azi seara dimineața dimineata cât cat la pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două
+    fost luat să lasă lasa gata azi dimineața dimineata cât la pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două
     luni marți miercuri joi vineri sâmbătă duminică`,
   ca: `el la els les un una i a al als del dels de que què quin quina quins quines quan quant quanta qui és es són fa et meu meva demà avui amb
     per però gràcies això aquest aquesta tot temps obre afegeix escriu recorda llista cerca dos vull troba barat saps fer ensenya tasques tanca demana va ahir
@@ -174,7 +174,7 @@ const foreign = {
     måndag tisdag onsdag torsdag fredag lördag söndag
     januari februari mars april maj juni juli augusti september oktober november december`,
   da: `og det at i en et jeg som på er af for med mig min ikke til dag morgen du har hvad hvor hvordan hvornår hvem koster åbn tak alt om den de kan vil
-    fik købte købt har jeg hun han ham skriv lav give givet fået tjent kostede mind ringet gange uge aften kroner hvorfor hvilken så fra eller skal vejret gå ind find bestil skriv tilføj mælk husk klokken fortæl igår går
+    fik købte købt hun givet fået tjent kostede ringet uge aften kroner hvorfor hvilken så fra eller skal vejret gå ind find bestil skriv tilføj mælk husk klokken fortæl igår går
     mandag tirsdag onsdag torsdag fredag lørdag søndag
     januar februar marts april maj juni juli august september oktober november december`,
   no: `og det at i en et jeg som på er av for med meg min ikke til dag morgen du har hva hvor hvordan når hvem koster åpne takk alt om den de kan vil
@@ -182,7 +182,7 @@ const foreign = {
     mandag tirsdag onsdag torsdag fredag lørdag søndag
     januar februar mars april mai juni juli august september oktober november desember`,
   fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu
-    minuutin päästä tunnin kuluttua kun tai otin otettu ostettu myin sain meni vielä enää jo älä haluaa laita joo että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
+    minuutin päästä tunnin kuluttua kun otin otettu ostettu myin sain vielä enää älä haluaa laita että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
     soittaa äidille maitoa sää sivun sivulta sivulla paljon maksaa lippu kaksi kahdelle
     maanantaina tiistaina keskiviikkona torstaina perjantaina lauantaina sunnuntaina`,
   hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg
@@ -256,7 +256,7 @@ const mostAlike = 4
 
 /** Commands, addresses and files have the same names in every language, as a to-do list, "ok", "sorry", "20 min", "3e", size "L" and "à 7 euro" have. */
 const unspoken =
-  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|^\W*todos?(?=\W*$)|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b|(?<!\p{L})l(?![\p{L}]|['’\s][aeiouyhàâéèêëîïôùœæ])|(?<!\p{L})à(?=\s\d[\d.,]*\s?(?:euros?(?!\p{L})|€|chf))/giu
+  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bo['’](?=[a-z]{3})|^\W*todos?(?=\W*$)|\b(?:to-do|todos?(?=\s?:|[- ]lis)|ok|haha|jaja|lol|sorry|thx|wow|cool|nice|bye)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|am|pm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b|(?<!\p{L})l(?![\p{L}]|['’\s][aeiouyhàâéèêëîïôùœæ])|(?<!\p{L})à(?=\s\d[\d.,]*\s?(?:euros?(?!\p{L})|€|chf))/giu
 
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
