@@ -49,6 +49,8 @@ export const list: Wish = {
       return { ...found, way: 'add', ...(whole && { what: whole }), ...(former && { former }) }
     }
     if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }
+    // “Check | milk”, of "is there milk on it?", takes nothing off.
+    if (/^check$/i.test(way)) return { ...found, way: 'show' }
     // “Done | milk”: what is got goes from the list.
     return /^(?:remove|delete|done|tick|check|bought|got)/i.test(way) ? { ...found, way: 'remove' } : found
   },
