@@ -84,10 +84,10 @@ export const reminderThere: Wish = {
   },
   settles(found) {
     const { way = '', time = '' } = found
-    // “End | Friday”: it comes until then.
-    const last =
-      /^(?:end|stop|finish|delete)$/.test(way) && time ? untilAfter(time) || (lastDayOf(time) ? time : '') : ''
-    if (last || (way === 'end' && time)) return { ...found, way: 'move', time: last || `until ${time}` }
+    // “End | Friday”: it comes until then. “Delete | until Monday” leaves it out for so long.
+    if (way === 'end' && time)
+      return { ...found, way: 'move', time: untilAfter(time) || (lastDayOf(time) ? time : `until ${time}`) }
+    if (/^(?:delete|cancel|remove|stop)$/.test(way) && lastDayOf(time)) return { ...found, way: 'pause' }
     return otherWays[way] ? { ...found, way: otherWays[way] } : found
   },
   asSaid: endingThen,
@@ -428,7 +428,15 @@ const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']
 
 /** As models write them by themselves: what isn't known would only show the reminder. */
 const otherWays: Readonly<Record<string, string>> = {
-  ...{ cancel: 'delete', remove: 'delete', end: 'delete', list: 'show', complete: 'done', finish: 'done' },
+  ...{
+    cancel: 'delete',
+    remove: 'delete',
+    end: 'delete',
+    stop: 'delete',
+    list: 'show',
+    complete: 'done',
+    finish: 'done',
+  },
   ...{ postpone: 'move', reschedule: 'move', change: 'move', snooze: 'move once' },
 }
 

@@ -102,9 +102,13 @@ export function lastDayOf(text: string): { day: Day; rest: string } | null {
 /** "No more drops after tomorrow": until then they come as ever. */
 export function untilAfter(text: string): string {
   for (const { 0: lead, index } of text.matchAll(afterThen)) {
+    const from = index + lead.length
+    // "The day after tomorrow" is one day.
+    if (timesIn(text).some(({ start, end }) => start < from && end > from)) continue
     const end = dayBehind(text, lead, index, Date.now())
-    // "After tomorrow's appointment"
-    const isOfThing = end && /^['’]s(?!\p{L})/u.test(text.slice(index + end.said.length))
+    // "After tomorrow's appointment", "after work on Friday"
+    const isOfThing =
+      end && (/^['’]s(?!\p{L})/u.test(text.slice(index + end.said.length)) || !wholeTime(end.said.slice(lead.length)))
     if (end && 'day' in end && !isOfThing) return `until ${dayText(end.day)}`
   }
   return ''

@@ -61,8 +61,7 @@ export function newRule(
   const isAgain = says(message, 'again', 'same') || sameTime.test(message)
   const zone = there ?? userZone()
   const read = ruleIn(task, when.replace(shortWeekday, '$1-feira'), said, zone, isAgain)
-  const isThisWeek = thisDay.test(`${when} ${message}`)
-  const rule = isThisWeek || !task.nextTs ? read : inItsWeek(read, when, task.nextTs, zone)
+  const rule = saysThisDay(`${when} ; ${message}`) || !task.nextTs ? read : inItsWeek(read, when, task.nextTs, zone)
   if (typeof rule === 'string') return rule
   const meant = there ? ruleFromElsewhere(rule, there, userZone(), Date.now()) : rule
   if (!meant) return scheduleSays(said)('unclearTime', { said: when })
@@ -84,8 +83,13 @@ function inItsWeek(rule: ScheduleRule | string, when: string, former: number, zo
   if (weeks < 1 || weeks > mostWeeks) return rule
   return ruleFromArgs({ at: `${dayText(addDays(rule.at, 7 * weeks))} ${clockText(at, zone).slice(11)}` })
 }
-const thisDay =
-  /(?<!\p{L})(?:this|diese[nrs]?|est[ea]|ce|cette|quest[oa]|deze|denna|denne|tę|ten|эт[оу]|bu)\s\p{L}|[这這今]/iu
+/** "To this Sunday", and not "move this meeting to Sunday" */
+const saysThisDay = (text: string): boolean =>
+  thisWeek.test(text) ||
+  Array.from(text.matchAll(thisOne)).some(([, next]) => wholeTime(`${next} 10:00`)?.said.weekdays !== undefined)
+const thisOne =
+  /(?<!\p{L})(?:this|diese[nrs]?|est[ea]|ce|cette|quest[oa]|deze|denna|denne|tę|ten|эт[оу]|bu)\s(\p{L}+)/giu
+const thisWeek = /(?:[这這本]个?|今)[周週]|이번 ?주/u
 /** Further away, who names a weekday may as well want it soon. */
 const mostWeeks = 3
 
