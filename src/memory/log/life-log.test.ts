@@ -123,11 +123,10 @@ test.each([
 test.each([
   ['carrera al aeropuerto 32', true],
   ['fare to the station 18 euros', true],
-  ['spent 18 euros on a fare', false],
-  ['taxi 29 euros', false],
+  ['room 3 paid 170 euros', true],
   ['slept 7 hours', false],
-])('whether a model is to tell if “%s” was paid or earned: %s', (message, isTold) => {
-  expect(String(log.hint!(message)).includes('paid or earned')).toBe(isTold)
+])('whether a model is to tell if “%s” was spent or earned: %s', (message, isTold) => {
+  expect(String(log.hint!(message)).includes('spent or earned')).toBe(isTold)
 })
 
 test('a blood pressure has two numbers on average, too', () => {

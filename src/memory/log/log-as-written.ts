@@ -10,8 +10,8 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { type Amount, amountsIn } from '#rules/records/amounts'
 import { measureOf, metricNamed, partAbout, readingsIn, rounded } from '#rules/records/measures'
-import { isPaidOut, isReceived, isSurelyReceived, isTipKept } from '#rules/records/money-in'
-import { alwaysPaid, earning, spending } from '#rules/records/money-words'
+import { isReceived, isTipKept } from '#rules/records/money-in'
+import { alwaysPaid, paysBack, spending } from '#rules/records/money-words'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import { eachSayingOf, saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
@@ -58,8 +58,7 @@ function logOfOne(given: string, typed: string): LogOrder | null {
     const hour = meant.kind === 'health' && order.entries.length === 1 && hourWritten(written)
     const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
     const own = day && measureOf(meant.metric ?? '')?.isState ? dayOfFigure(message) : day
-    const counted = isIncome ? asIncome(meant) : wentOut(meant, written, message) ? asSpent(meant) : meant
-    return { ...counted, ...note, ...(own && { date: dayText(own) }) }
+    return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(own && { date: dayText(own) }) }
   })
   return { ...order, entries: withPartApart(entries, written) }
 }
@@ -257,26 +256,19 @@ export const besideWhat: RegExp = new RegExp(
   'iu',
 )
 
-/** "Café €418", for "the café took 418 today", and "€12 from Ben", for "he paid me back". */
+/** "Café €418", for "the café took 418 today", and "€12 from Ben", for "he paid me back". What a model calls spent was. */
 function cameIn({ amount }: Candidate, written: string, message: string): boolean {
-  const isCalledSpent = spending.test(written) && !isReceived(written, { start: 0, end: 0 })
+  if (isCalledSpent(written)) return false
   const said = message.replaceAll('’', "'")
   const there = amountsIn(said, true).find(({ value }) => value === amount)
-  if (!there) return !isCalledSpent && (metricNamed(said) === 'income' || isReceivedUnread(said))
+  if (!there) return metricNamed(said) === 'income' || isReceivedUnread(said)
   const { part, start } = partAbout(said, there)
-  const own = { start, end: start + there.end - there.start }
-  if (isCalledSpent) return isSurelyReceived(part, own)
-  return readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start) || isReceived(part, own)
+  const isEarned = readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start)
+  return isEarned || isReceived(part, { start, end: start + there.end - there.start })
 }
 
-/** "Wages 300", for "paid the lads their wages, 300". What a model calls earned was. */
-function wentOut({ metric, value }: Candidate, written: string, message: string): boolean {
-  if (metric !== 'income' || earning.test(written)) return false
-  const there = amountsIn(message, true).find((one) => one.value === value)
-  if (!there) return false
-  const { part, start } = partAbout(message, there)
-  return isPaidOut(part, { start, end: start + there.end - there.start })
-}
+/** "Ben paid back 12" comes from him. */
+const isCalledSpent = (written: string) => spending.test(written) && !paysBack.test(written)
 
 /** "Got a tenner tip" has no figure. */
 const isReceivedUnread = (said: string): boolean =>
@@ -289,7 +281,7 @@ export function withIncomeKept(entry: Candidate, message: string, written: strin
   const amounts = amountsIn(withoutDates(message), true)
   const there = amounts.find(({ value }) => value === entry.amount)
   if (entry.kind !== 'budget') return entry
-  if (!there) return isReceivedUnread(message) ? asIncome(entry) : entry
+  if (!there) return !isCalledSpent(written) && isReceivedUnread(message) ? asIncome(entry) : entry
   if (cameIn(entry, written, message)) return asIncome(entry)
   const cameInNow = lifeLog98List().flatMap((one) =>
     one.kind === 'health' && one.metric === 'income' && isJustNow(one) ? one.value : [],
@@ -302,10 +294,6 @@ export function withIncomeKept(entry: Candidate, message: string, written: strin
 const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
   ...{ ...about, kind: 'health', metric: 'income', value: amount },
   ...(currency && { unit: currency }),
-})
-
-const asSpent = ({ value, unit, metric: _, ...about }: Candidate): Candidate => ({
-  ...{ ...about, kind: 'budget', amount: Number(value), currency: unit ?? '' },
 })
 
 /** In Portuguese. "Sono 7 ore che aspetto" is Italian, and nobody's order. */

@@ -17,7 +17,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
-import { alwaysPaid, spending } from '#rules/records/money-words'
+import { alwaysPaid, earning, spending } from '#rules/records/money-words'
 import { namesSecret } from '#rules/safety/told-secrets'
 import { dayNamedIn, periodIn } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
@@ -31,7 +31,7 @@ export const log: Wish = {
   // So it does whether "lamp 45" was paid.
   tellsAll: ({ what = '' }) => !mayNameSum(what) && logOrder(what, '', true)?.entries.every(isKnownKind) === true,
   quotes: () => ['what'],
-  told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
+  told: { what: 'done, earned or measured, as: spent 29 on a taxi, earned 80 for a bike; or what to sum up' },
   isCommon: true,
   // Small models like columns: “spent | 23.50 euros | pizza”.
   settles: (found) => (found.what ? { ...found, what: asPrice(found.what.replace(/\s*\|\s*/g, ' ')) } : found),
@@ -46,9 +46,9 @@ export const log: Wish = {
       (countsUnread(message) || (isUnlisted(message) && isQuestion(message))) &&
         'Begin with the English word for it: “spent”, “earned”, “saved”, “ran”, “slept”, “weight”, “blood sugar”, “blood pressure”. Go on in the words of the user.',
       dayNamedIn(message, today()) && 'What is to be logged for another day than today names it.',
-      // Only a model knows that the user drives the taxi.
-      (isBareFigure(message) || isOpenWhoPaid(message)) &&
-        'Say whether it was paid or earned: “spent 86 on wood”, “earned 32 with a fare” or “40 squats”.',
+      // Only a model knows that the user drives the taxi, and who "paid the rent".
+      (isBareFigure(message) || tellsMoney(message)) &&
+        'Say whether the user spent or earned it: “spent 86 on wood”, “earned 32 with a fare” or “40 squats”.',
       // Nor does anybody else know that they are in Turin this week.
       tellsBarePrice(message) && `An amount counts as ${usualCurrency(message)}, unless you name another currency.`,
     ]
@@ -98,7 +98,7 @@ export const log: Wish = {
     // "My essay is due on the 24th, 2500 words. Track it": what has its day is no figure of this one.
     if (!tellsDeed(clause) && timesIn(clause).some(({ said }) => said.date)) return false
     const order = logOrder(clause)
-    if (order && !clause.startsWith(found.count) && mayBeUnspent(order, clause)) return false
+    if (order && !clause.startsWith(found.count) && mayBeOtherwise(order, clause)) return false
     return order?.isOrdered === true && !isOfGoal(clause) && !isNoCount(found.what ?? '', order) && !isOnlyHour(clause)
   },
   order({ what: told = '' }, clause, chat) {
@@ -122,22 +122,23 @@ function isOfEntry(what: string, message: string): boolean {
 const isKnownKind = ({ kind, metric = '', unit }: LogOrder['entries'][number]): boolean =>
   kind === 'budget' || Boolean(unit) || LIFE98_METRICS.has(metric)
 
-/** "Quoted 450 quid for the roof, note it", "credited instead, 138", "Tom owes me 12": a model knows what became of the money. */
-function mayBeUnspent({ entries }: LogOrder, clause: string): boolean {
-  const isMoney = ({ kind, metric = '', unit = '' }: LogOrder['entries'][number]) =>
-    kind === 'budget'
-      ? !spending.test(clause) && !alwaysPaid.test(clause)
-      : !LIFE98_METRICS.has(metric) && /^[A-Z]{3}$/.test(unit)
-  return entries.some(isMoney)
+/** "Quoted 450 quid for the roof, note it", "the nanny's salary, 900", "Tom owes me 12": a model knows what became of the money. */
+function mayBeOtherwise({ entries }: LogOrder, clause: string): boolean {
+  const isOpen = ({ kind, metric = '', unit = '' }: LogOrder['entries'][number]) => {
+    if (kind === 'budget') return !spending.test(clause) && !alwaysPaid.test(clause)
+    if (metric === 'income') return !earning.test(clause)
+    return !LIFE98_METRICS.has(metric) && /^[A-Z]{3}$/.test(unit)
+  }
+  return entries.some(isOpen)
 }
 
 const tellsBarePrice = (message: string): boolean =>
   (tellsCost(message) || logOrder(message)?.entries[0]?.kind === 'budget') &&
   amountsIn(message, true).every(({ of }) => of !== 'money')
 
-/** "Fare to the airport, 32 euros" */
-const isOpenWhoPaid = (message: string): boolean =>
-  logOrder(message)?.entries[0]?.kind === 'budget' && !spending.test(message) && !alwaysPaid.test(message)
+/** "Fare to the airport, 32 euros", "room 3 paid 170" */
+const tellsMoney = (message: string): boolean =>
+  logOrder(message)?.entries.some(({ kind, metric }) => kind === 'budget' || metric === 'income') === true
 
 /** "Wood 86" and "squats 40" look alike. */
 function isBareFigure(message: string): boolean {

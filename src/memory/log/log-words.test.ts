@@ -9,7 +9,6 @@ import { log } from '#memory/log/log-wishes'
 import { logOrder } from '#memory/log/log-words'
 import { loggedAgain, sumGoingOn } from '#memory/log/logged-again'
 import { asPrice } from '#memory/log/prices-told'
-import { amountsIn } from '#rules/records/amounts'
 import { freshState } from '../../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -116,16 +115,20 @@ test.each([
   ['Mrs Murphy paid me €400', 'income 400 EUR'],
   ['got €20 back from Tom', 'income 20 EUR'],
   ['Fahrrad verkauft 80 €', 'income 80 EUR'],
-  ["the nanny's salary €900", '900 EUR'],
-  ["Leo's pocket money €10", '10 EUR'],
-  ["my husband's salary €2400", 'income 2400 EUR'],
+  ["paid the nanny's salary €900", '900 EUR'],
   ["last week's wages €300", 'income 300 EUR'],
+  ['got a parcel €20', '20 EUR'],
+  ['Paket bekommen 20 €', '20 EUR'],
+  ['400 € von Holm bekommen', 'income 400 EUR'],
   ['Einnahme Holm 480 €', 'income 480 EUR'],
   ['incassati 250 € da un cliente', 'income 250 EUR'],
   ['cobrados 250 € de un cliente', 'income 250 EUR'],
   ['encaissés 250 € d’un client', 'income 250 EUR'],
   ['payment from Holm €250', 'income 250 EUR'],
   ['gané 87 con 4 carreras', 'income 87'],
+  ['earned 170 from room 3', 'income 170'],
+  ['climbed 1500 ft', 'climbed ft 1500'],
+  ['taxi 1万2000円', '12000 JPY'],
   ['4 Fahrten, 87 verdient', 'income 87'],
   ['spent 12 with 3 friends', '12'],
   ['entrata museo 12 €', '12 EUR'],
@@ -309,62 +312,18 @@ test.each([
   expect(metric).toBe(kind)
 })
 
-// A model that calls everything spent is no sign of where money went: the user's words are.
+// In each of them the words of the user look like the other way.
 test.each([
-  ['room 3 paid her rent 800', true],
-  ['lodgers rent’s in, 450', true],
-  ['the invoice got settled, 640', true],
-  ['paid the rent 800', false],
-  ['paid the lads wages 300', false],
-  ['lunch with a client 14', false],
-  ['got a fine 70', false],
-  ['got the car back, 300', false],
-  ['Gehalt 2400 ist da', true],
-  ['Untermieter hat 650 überwiesen', true],
-  ['650 Miete überwiesen', false],
-  ['Mantel gekommen 89', false],
-  ['me pagaron 300', true],
-  ['vendí la moto por 900', true],
-  ['pagué el sueldo de la chica 200', false],
-  ['le locataire a payé 600', true],
-  ['loyer payé 600', false],
-  ['caparra arrivata 200', true],
-  ['versata la caparra 300', false],
-  ['caiu o pix da cliente 150', true],
-  ['fiz um pix pra ela 150', false],
-  ['huurder heeft 750 betaald', true],
-  ['huur betaald 750', false],
-  ['lokator zapłacił czynsz 1200', true],
-  ['przyszła kurtka 200', false],
-  ['fick hyran av inneboende 3500', true],
-  ['swishade anna 250', false],
-  ['dostala jsem 400 za hlídání', true],
-  ['kirayı aldım 9000', true],
-  ['kirayı ödedim 9000', false],
-  ['квартиранты заплатили 25000', true],
-  ['куртка пришла 4000', false],
-  ['家賃が入った 60000', true],
-  ['家賃払った 60000', false],
-  ['월세 50만원 받음', true],
-  ['조카 용돈 5만원 줬어', false],
-  ['收房租3000', true],
-  ['交房租3000', false],
-  ['发红包200', false],
-  ['myin kolmet sukat 45', true],
-  ['lankaa meni 18', false],
-  ['megjött az ösztöndíj 48000', true],
-  ['kifizettem a lakbért 95000', false],
-  ['seful mi-a virat 1800', true],
-  ['am platit chiria 1800', false],
-  ['прийшов аванс за весілля 4000', true],
-  ['заплатила за студію 900', false],
-  ['rohan ki fees aa gayi 3000', true],
-  ['priya ne apna half de diya 6000', true],
-  ['landlord ko 12000 rent bhej diya', false],
-])('of “%s”, called spent by a model, money came in: %s', (message, isIncome) => {
-  const value = amountsIn(message, true).at(-1)!.value
-  const [{ kind, metric } = {}, ...others] = logAsWritten(`spent ${value}`, message)!.entries
-  expect([others.length, kind, metric === 'income']).toEqual([0, isIncome ? 'health' : 'budget', isIncome])
+  ['spent 30 on a haircut', 'Haarschnitt bekommen, 30 Euro', 'budget'],
+  ['spent 40 on a massage', 'me dio un masaje, 40 euros', 'budget'],
+  ['spent 8000 on coffee', '손님 커피 사줬음 8000원', 'budget'],
+  ['spent 45 on shirts', 'got 3 shirts from H&M 45 euros', 'budget'],
+  ['earned 800 rent of the lodger', 'room 3 paid her rent 800', 'income'],
+  ['earned 650 Miete', 'Untermieter hat 650 Miete bezahlt', 'income'],
+  ['received £170 from room 3', 'room 3 paid 170, card', 'income'],
+])('“%s” is what a model has read in “%s”, and stays %s', (written, message, way) => {
+  const entries = logAsWritten(written, message)!.entries.map(({ metric = 'budget' }) => metric)
+  expect(entries).toEqual([way])
 })
 
 test.each([

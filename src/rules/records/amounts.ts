@@ -126,8 +126,12 @@ const everydayMoney: readonly (readonly [code: string, names: string])[] = [
   ['', 'kr, krone, kroner, franc, francs, franchi'],
 ]
 const moneyNames = sorted([...money, ...everydayMoney].flatMap(([code, names]) => namesOf(names, code)))
-/** "9100 pas" are steps and "5 pas chers" aren't; nobody bakes with 900 TL of sugar, nor is 100 ft tall. */
-const fewest: Readonly<Record<string, number>> = { pas: 100, tl: 20, ft: 100 }
+/** "9100 pas" are steps and "5 pas chers" aren't; nobody bakes with 900 TL of sugar, and who has climbed 1500 ft has paid no forints. */
+const isMeant: Readonly<Record<string, (value: number, text: string) => boolean>> = {
+  pas: (value) => value >= 100,
+  tl: (value) => value >= 20,
+  ft: (_, text) => /\d\s?Ft(?!\p{L})|[áéíóöőúüű]/u.test(text),
+}
 
 export const numberWords: ReadonlyMap<string, number> = new Map(
   Object.entries({
@@ -164,7 +168,7 @@ const spelt = Array.from(numberWords.keys())
 const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹₺₩₽₴]|(?<!\d\s?)(?:eur|usd|gbp|chf|sek|nok|dkk|pln|kr|rs|tl)\.?(?=\s?\d))?\s?`
 /** "2 350 kr", "1 250,50 €", "12 400 pas". Of "2 200 g steaks" nobody knows that. */
 const inGroups = String.raw`\d{1,3}(?:[ \u00A0\u202F]\d{3})+(?:[.,]\d\d)?(?=\s?(?:${[...moneyNames.map(([name]) => name), ...listed(units.get('steps')!.words)].map(literal).join('|')})(?!\p{L}))`
-const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>${inGroups}|\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?(?<large>\s?[만万萬](?:\s?\d\s?[천千])?|[천千](?=\s?[원円元块塊]))?`
+const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>${inGroups}|\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?(?<large>\s?[만万萬](?:\s?(?:\d\s?[천千]|\d,\d{3}|\d{3,4})(?![\d,]))?|[천千](?=\s?[원円元块塊]))?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
 const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
@@ -190,7 +194,7 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
     const before = moneyNames.find(([name]) => name === sign)
     const behind = before ? null : unitAfter(text, from, isSpent)
     const [name = ''] = (behind && /\p{L}+$/u.exec(text.slice(from, behind.end))) ?? []
-    const after = Math.abs(value) < (fewest[name.toLowerCase()] ?? 0) ? null : behind
+    const after = isMeant[name.toLowerCase()]?.(Math.abs(value), text) === false ? null : behind
     // "One of them" and "a run" count nothing.
     if (Number.isNaN(value) || (!isWritten && !after)) continue
     if (groups.minus && !isBelowZero(text.slice(0, index), text.slice(from), after)) continue
@@ -239,10 +243,11 @@ const isCents = (text: string, { value, end }: Amount, index: number, cents: str
 /** "7 hours and 30 minutes", "7h30". */
 const isRestOfHour = (between: string) => /^\s*(?:and|und|y|et|e)?\s*$/i.test(between)
 
-/** "50만원", "2万5千円" */
+/** "50만원", "2万5千円", "1万2,500円" */
 function inLarge(value: number, large: string): number {
-  const [, thousands = 0] = /(\d)/.exec(large) ?? []
-  return Math.round(value * (/[천千]/.test(large[0]!) ? 1000 : 10_000)) + Number(thousands) * 1000
+  const [rest = ''] = /\d[\d,]*/.exec(large) ?? []
+  const each = /^[천千]/.test(large) ? 1000 : 10_000
+  return Math.round(value * each) + Number(rest.replace(',', '')) * (/\d\s?[천千]$/.test(large) ? 1000 : 1)
 }
 
 function numberIn({ digits = '', half, large, hours, minutes, word, han }: Record<string, string | undefined>): number {

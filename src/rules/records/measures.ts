@@ -207,7 +207,9 @@ function countsThings(text: string, { value, start, end }: Amount): boolean {
   const packs = Array.from(text.matchAll(packOf), ({ 0: pack, index }) => ({ from: index, to: index + pack.length }))
   if (packs.some(({ from, to }) => from <= start && end <= to) && /\d/.test(text.replace(packOf, ''))) return true
   const [thing = ''] = /^\s(?!(?:and|und|plus|then|dann|tip)(?!\p{L}))\p{L}{3,}/iu.exec(behind) ?? []
-  if (!Number.isInteger(value) || !thing) return false
+  if (!Number.isInteger(value)) return false
+  // "Earned 170 from room 3"
+  if (!thing) return /^\W*$/u.test(behind) && fromNamed.test(before)
   // "Room 3 paid 170"
   if (spending.test(thing) && /^\s\p{L}+\s\D{0,3}\d/u.test(behind))
     return /(?<!\p{L})\p{L}{3,}\s$/u.test(before) && !isMoneyItself(before)
@@ -215,6 +217,7 @@ function countsThings(text: string, { value, start, end }: Amount): boolean {
   return besidePrice.test(before) || (!isMoneyItself(before) && beforePrice.test(behind))
 }
 const packOf = /(?<![\d.,])(?:\d+\s(?:x\s)?)?\d+(?:[.,]\d+)?\s?(?:gr?|kg|ml|cl|l|oz)(?!\p{L})/giu
+const fromNamed = /\d.*\s(?:from|of|for|von|für|de|di|da|do|van|voor)\s\p{L}{3,}\s$/iu
 const besidePrice =
   /\d(?:.*\s(?:on|for|with|from|at|in|für|mit|von|aus|bei|en|por|con|de|em|com|pour|avec|sur|chez|per|da|su)\s(?:\d+\s\p{L}{3,}(?:,|\s(?:and|und|y|e|et))\s)*|,\s|\s\()$/iu
 const beforePrice = /^(?:\s\p{L}+){1,2}[,:;]\s(?:\p{L}+\s)?\d[\d.,]*(?:$|\s(?:\p{L}+)[.!]?$)/u
