@@ -108,7 +108,10 @@ test('what waits goes on waiting through reloads: messages for an answer, an ans
   await page.locator('#promptInput').fill('Half a thought')
   const rows = page.locator('#waitingMessages li')
   await expect.poll(() => rows.count()).toBe(2)
+  // What was read stays until it is written anew.
+  models.when(isQuestion, { silent: 'before head' })
   await page.reload()
+  await page.locator('.message.assistant', { hasText: 'Show' }).waitFor()
   await expect.poll(() => rows.allTextContents()).toEqual([next, last].map((text) => expect.stringContaining(text)))
   expect(await page.locator('#promptInput').inputValue()).toBe('Half a thought')
   models.when(isQuestion, reply)

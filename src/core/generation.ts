@@ -22,6 +22,8 @@ export interface Generation {
   doing?: string | undefined
   /** What will be done after that, as far as it is planned. */
   ahead?: string[] | undefined
+  /** Notes on the chat what the next page is to show of it, right before all is saved a last time. */
+  atLeaving?: () => void
   runId83?: string
   turnStart83?: number
 }

@@ -27,6 +27,7 @@ import {
 } from '#core/record-store'
 import type { Chat } from '#core/records'
 import { wantRestored } from '#core/restore-answer'
+import { isAnyTurnRunning, runningGenerations } from '#core/running'
 import { repaint, repaintChat } from '#core/shows'
 import { fields, firstState, session, state } from '#core/state'
 import { forgetKept, isLookedAt, lookAtAll, lookCloselyAt, type Row } from '#core/state-as-records'
@@ -242,6 +243,7 @@ function afterWrite(saved: boolean): boolean {
  */
 export function saveOnLeaving(): void {
   window.addEventListener('pagehide', () => {
+    noteTurns()
     if (about && !isOver()) guard('Saving the last words', sayLastWords, undefined)
     else save()
     hasLeft = true
@@ -250,6 +252,16 @@ export function saveOnLeaving(): void {
   window.addEventListener('pageshow', () => {
     hasLeft = false
   })
+  // Phones end a page that is out of sight without telling it.
+  document.addEventListener('visibilitychange', () => {
+    if (!document.hidden || !isAnyTurnRunning()) return
+    noteTurns()
+    save()
+  })
+}
+
+function noteTurns(): void {
+  for (const { atLeaving } of runningGenerations()) guard('Noting a turn', () => atLeaving?.(), undefined)
 }
 
 const lastWords = 'vexora-last:'

@@ -68,7 +68,11 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
   const { generation } = turn
   if (generation.stopped) return turn
   if (turn.chat.id === state.currentChatId) showTyping()
+  generation.atLeaving = () => {
+    if (generation.partial && isTakenUpLater(turn)) keepReadSoFar(turn, generation.partial)
+  }
   const way = await tryRoads(turn)
+  delete generation.atLeaving
   if (way === 'ended') return 'ended'
   await tellWithoutModel(turn)
   turn.partial = generation.partial ?? generation.readBefore ?? ''
@@ -150,7 +154,7 @@ const unclearNote = (reading: string) =>
 
 /** A turn that the connection has failed is finished later, where something will do so. */
 async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {
-  const { chat, message, answer, partial } = turn
+  const { message, answer, partial } = turn
   if (!message || !isTakenUpLater(turn)) return false
   if (message.queueId20) answer.__suppress20 = true
   else {
@@ -160,7 +164,11 @@ async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {
     answer.__wait57 = true
   }
   turn.pending = true
-  // One that is made anew has the former one in its place until then.
-  if (partial.trim() && !chat.regenTarget177) message.readSoFar = redactReply(stripToolTail(partial))
+  keepReadSoFar(turn, partial)
   return true
+}
+
+/** One that is made anew has the former one in its place until then. */
+function keepReadSoFar({ chat, message }: AnsweringTurn, text: string): void {
+  if (message && text.trim() && !chat.regenTarget177) message.readSoFar = redactReply(stripToolTail(text))
 }

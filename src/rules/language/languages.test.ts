@@ -129,6 +129,7 @@ test.each([
   ['Verbinde GitHub', 'de'],
   ['Abre shop.example', 'es'],
   ['Abre o site', 'pt'],
+  ['Explica-me as cores para a Inês', 'pt'],
   ['Ouvre shop.example', 'fr'],
   ['Apri shop.example', 'it'],
   ['Open shop.example', 'en'],

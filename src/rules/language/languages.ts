@@ -115,7 +115,7 @@ const understood = {
   pt: `metros configurações novo notificações lembretes senha idioma mudar cronômetro lembrete às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
-      escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este
+      escreva traduza explique resuma crie envie adicione apague mude muda explica escreve traduz cria envia adiciona apaga diz dá tire de quero preciso pode ajude ajuda dê isto esta este
       quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe
       tabela soma preço custa custam corrija por
     essa esse gasolina semana qnt dnv hj vc pra tbm blz lavagem troco reais almoço jantar compras paga leite pão ovos feito
@@ -326,10 +326,11 @@ function aroundName(text: string): readonly string[] | null {
 }
 const inChinese = /[的了吗嗎呢吧么麼我你您他她它这這那哪请請帮幫给給把跟说說写寫查找译譯是不]|意思|多少|怎|用中文|用英/
 
-/** "Com'era" would be two Portuguese words, and "le di" (“I gave her”) two Italian ones. */
+/** "Com'era" would be two Portuguese words, "le di" (“I gave her”) two Italian ones, and "explica-me" Spanish. */
 const onlyThere: Readonly<Record<string, RegExp>> = {
   it: /\p{L}['’](?:è|era(?:no)?)(?!\p{L})/iu,
   es: /(?<!\p{L})[lmt]es? di(?!\p{L})/iu,
+  pt: /\p{L}[aeiourszáê]-(?:me|lhes?|nos)(?![\p{L}'’])/iu,
 }
 
 /** "Mia's swimming" isn't about the Italian "mia": only these write an "'s". */
