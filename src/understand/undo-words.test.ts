@@ -3,6 +3,7 @@ import { latestWork, takeBack } from '#chats/messages/take-back'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { kitSays } from '#kit/says'
 import { noteUndo, noteUndone, offerUndo } from '#kit/undo'
 import type { Asked } from '#talk/given-to-branches'
 import { takeBackLatest } from '#understand/branches/undo'
@@ -238,6 +239,12 @@ test.each([
   'and for me?',
   'annule mon rendez-vous',
 ])('“%s” speaks of something else', (text) => expect(saysUndo(text)).toBe(false))
+
+test('what stands on the button says the same in each language', () => {
+  everyTongue()
+  const words = [...kitSays.inEach('undo'), 'anula isso']
+  expect(words.filter((word) => !saysUndo(word))).toEqual([])
+})
 
 test('what only speaks of undoing takes nothing back', () => {
   for (const text of ['How does undo work?', 'Add an undo button', 'I might undo the build later']) {

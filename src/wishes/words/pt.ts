@@ -90,7 +90,7 @@ export const pt = {
   picture: `desenha-me, me desenha, desenhe-me, faz um desenho de, me faz um desenho de, cria uma imagem de, gera uma imagem de, faz uma imagem de`,
   draw: `desenha, desenhe, pinta, ilustra, uma imagem de, um desenho de`,
   same: `o mesmo, a mesma, a mesma imagem, o mesmo desenho, igual, a mesma coisa, mesma coisa`,
-  undo: `desfaz, desfaça, desfaz isso, volta atrás, volta para a, volte para a, voltar para a, volta à, volte à`,
+  undo: `desfaz, desfaça, desfazer, anula, anule, anular, anula isso, desfaz isso, volta atrás, volta para a, volte para a, voltar para a, volta à, volte à`,
   initial: `original, primeira versão, versão original, o original, ao original, o começo, ao começo`,
   bye: `tchau, adeus, boa noite, bom dia, boa tarde, até amanhã, até logo, até mais, durma bem, dorme bem, bons sonhos`,
   yes: `sim, claro, pode, pode fazer, pode começar, faça isso, faz isso, vamos, perfeito, ok, está bem, tá bom, de acordo`,
