@@ -62,6 +62,7 @@ export const deviceKeys = {
   vexora_build_failures75_v1: 'reset',
   'vexora_build_checkpoint116_v1:': 'reset',
   vexora_page_on_trial: 'reset',
+  vexora_frames_begun: 'reset',
   vexora_browser_tasks78: 'reset',
   vexora_selfchat160: 'reset',
   vexora_mychrome143_v1: 'reset',

@@ -1,3 +1,5 @@
+import { layAside } from '#render/stood-still'
+
 /** In milliseconds: the news of a press may come after what it has led to. */
 const newsMs = 100
 const tabMs = 300
@@ -28,22 +30,10 @@ export function keepKeys(pressedIn: (frame: Element | null) => number | undefine
       if (!isLast && frame!.matches(':hover')) return setTimeout(look, newsMs, true)
       const times = [...(taken.get(frame!) ?? []).filter((at) => at > Date.now() - insistsMs), Date.now()]
       taken.set(frame!, times)
-      if (times.length > asksAtStart) layAside(frame as HTMLElement)
+      if (times.length > asksAtStart)
+        layAside(frame as HTMLElement, 'This page wants what you type here. Show it again')
       field.focus({ preventScroll: true })
     }
     setTimeout(look, 0, false)
   })
-}
-
-/** A frame that isn't shown can take nothing, and goes on as it was. */
-function layAside(frame: HTMLElement): void {
-  const button = document.createElement('button')
-  button.className = 'button laid-aside'
-  button.textContent = 'This page wants what you type here. Show it again'
-  button.onclick = () => {
-    frame.style.display = ''
-    button.remove()
-  }
-  frame.style.display = 'none'
-  frame.before(button)
 }

@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { downloadFile, endingForType } from '#files/downloads'
 import { confirmDlg132 } from '#kit/dialogs'
 import { safeHref } from '#render/links'
+import { hasStoodStill, layAside, noteBegin } from '#render/stood-still'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import address from './frame.html?url'
@@ -52,13 +53,25 @@ const patience = 1000
  */
 export function showInFrame(frame: HTMLIFrameElement, page: string, options: FrameOptions = {}): void {
   listen()
+  const aside = frame.previousElementSibling
+  if (aside instanceof HTMLElement && aside.matches('.laid-aside')) {
+    frame.style.display = ''
+    aside.remove()
+  }
+  if (hasStoodStill(page)) {
+    const open = () => {
+      noteBegin(page)
+      showInFrame(frame, page, options)
+    }
+    layAside(frame, 'When this was opened last, Vexora stood still. Open it again', open)
+    return
+  }
+  noteBegin(page)
   const shown: Shown = { page, isThere: false, pressedAt: 0, kept: { localStorage: options.stored }, ...options }
   // Until another page has loaded, the former one goes on: it would be taken for that, and get what that has stored.
   const former = pages.has(frame) && { parent: frame.parentNode, next: frame.nextSibling }
   if (former) frame.remove()
   pages.set(frame, shown)
-  const aside = frame.previousElementSibling
-  if (aside instanceof HTMLElement && aside.matches('.laid-aside')) aside.click()
   frame.setAttribute('sandbox', `allow-scripts allow-forms${options.unsaid ? ' allow-modals' : ''}`)
   frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || options.otherwise?.(), patience)
   frame.src = address
