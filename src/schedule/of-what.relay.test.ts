@@ -37,11 +37,14 @@ test.each([
   expect(await setAfter(answer)).toEqual([])
 })
 
+// On that day itself, its hour may be over.
+const ahead = new Date().getDate() === 3 ? 'on the 4th' : 'on the 3rd'
+
 test.each([
-  ['on the 3rd', 'Rome.', ['Pay the rent']],
+  [ahead, 'Rome.', ['Pay the rent']],
   ['tomorrow at 9', 'Rome, since 1871.', ['Pay the rent']],
   ['am Freitag um 10', 'Rome.', ['Pay the rent']],
-  ['on the 3rd', 'Rome. When do you go there?', []],
+  [ahead, 'Rome. When do you go there?', []],
   ['was it founded on a Friday', 'Rome.', []],
   ['thanks', 'Rome.', []],
 ])('“When should I remind you?” is answered by “%s” behind “%s”', async (answer, between, there) => {
