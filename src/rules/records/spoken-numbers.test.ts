@@ -25,6 +25,11 @@ test.each([
   ['cento e oitenta e sete reais', '187 reais'],
   ['twenty-four eggs and thirteen lemons', '24 eggs and 13 lemons'],
   ['ten eggs, twenty buns', 'ten eggs, 20 buns'],
+  ['午饭花了二十五块', '午饭花了25块'],
+  ['打车两百三十元', '打车230元'],
+  ['ランチ千円', 'ランチ1000円'],
+  ['家賃は六万二千円', '家賃は62000円'],
+  ['跑了十五公里', '跑了15公里'],
 ])('“%s” is %s', (said, told) => {
   expect(inFigures(said)).toBe(told)
 })
@@ -37,6 +42,10 @@ test.each([
   'the point is that one of them is late',
   'a cent for your thoughts',
   'elf Eier und acht Brötchen',
+  '八百屋で500円',
+  '千万别忘了，十分重要',
+  '三五块',
+  '十点半，第二十五步',
 ])('“%s” stays', (text) => {
   expect(inFigures(text)).toBe(text)
 })

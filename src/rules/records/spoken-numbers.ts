@@ -96,8 +96,40 @@ export function inFiguresWithPlaces(text: string): { told: string; placeOf: (at:
   return { told: inFigures(text), placeOf }
 }
 
+const signs = '零一二三四五六七八九'
+const eachOf: Readonly<Record<string, number>> = { 十: 10, 百: 100, 千: 1000, 万: 10_000, 萬: 10_000 }
+/** "二十五块", "三千円". Without what it counts, "八百屋" sells vegetables. */
+const ofEast =
+  /(?<![零〇一二两兩三四五六七八九十百千万萬第])(?:[十百千]|[一二两兩三四五六七八九十][零〇一二两兩三四五六七八九十百千万萬]+)(?=\s?(?:[块塊元円圆圓斤步歩]|公里|公斤|千克|分[钟鐘]|个?小[时時]|時間|毫升|キロ))/gu
+
+function valueOfEast(said: string): number {
+  let [whole, part, digit, next] = [0, 0, 0, 1]
+  for (const sign of said.replace(/[两兩]/gu, '二').replaceAll('〇', '零')) {
+    const each = eachOf[sign]
+    if (!each) {
+      // "三五块" are three to five.
+      if (digit > 0) return Number.NaN
+      digit = signs.indexOf(sign)
+      if (digit === 0) next = 1
+      continue
+    }
+    if (each === 10_000) [whole, part] = [(part + digit) * each, 0]
+    else part += (digit || 1) * each
+    ;[digit, next] = [0, each / 10]
+  }
+  // "两百三" are 230.
+  return whole + part + digit * next
+}
+
+const spokenInEast = (text: string): Spoken[] =>
+  Array.from(text.matchAll(ofEast), ({ 0: said, index }) => ({
+    start: index,
+    end: index + said.length,
+    told: String(valueOfEast(said)),
+  })).filter(({ told }) => told !== 'NaN')
+
 function spokenIn(text: string, least = sure): Spoken[] {
-  if (!anyNumber.test(text)) return []
+  if (!anyNumber.test(text)) return spokenInEast(text)
   const tokens = Array.from(text.matchAll(/\p{L}+/gu), ({ 0: word, index }) => ({
     word: word.toLowerCase(),
     start: index,
