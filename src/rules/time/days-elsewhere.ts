@@ -1,5 +1,6 @@
 import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { listed } from '#rules/phrases'
+import { inAnyCase } from '#rules/time/other-tongues'
 import { withTimesOfEast } from '#rules/time/without-blanks'
 import { remembered } from '#rules/worked-out-once'
 
@@ -66,12 +67,4 @@ function namesIn(tongue: string): (readonly [form: string, english: string])[] {
     }),
     [tomorrow, 'tomorrow'],
   ]
-}
-
-/** “Среда” is “в среду”, and “среди” only “among”. “Pátek” is “v pátku”, and “perjantai” “perjantaina”. */
-function inAnyCase(name: string): string {
-  const plain = name.replace(/['’ʼ]/gu, "['’ʼ]")
-  const [, stem = '', end = ''] = /^(.{3,})(?:[aаeěея]|[eо]([kк]))$/u.exec(plain) ?? []
-  if (end) return `(?:${plain}\\p{L}{0,2}|${stem}${end}\\p{L}{1,2})`
-  return stem ? `${stem}(?!и)\\p{L}` : `${plain}\\p{L}{0,2}`
 }

@@ -27,7 +27,9 @@ const each: Readonly<Record<string, string>> = {
   id: 'setiap',
   pt: 'toda|todo|todas as|todos os',
 }
-const little = word('op|om|w|we|o|på|kl|klockan|klokken|v|ve|o|la|saat|в|во|а|о|στις|pada|jam|as|às|a les')
+const little = word(
+  'a les|op|om|w|we|o|på|kl(?:\\.(?= ?\\d))?|klo|klockan|klokken|den|v|ve|la|saat|günü|в|во|у|а|о|την|στις|pada|jam|as|às',
+)
 const days: Readonly<Record<string, string>> = {
   nl: 'dag',
   pl: 'dzień',
@@ -128,7 +130,7 @@ const partOfDay = [
   [/(?<=every month) (?:op de |den |dnia )?(\d{1,2})(?:(?:st)?e|de|\.|:e)?(?= )/gu, ' on the $1th'],
 ] as const
 /** "Elke dag 8:00 en 22:00", "pon i wt 18:00" */
-const joined = /(?<=\S) (?:en|i|oraz|och|og|ja|a|és|și|ve|и|і|та|και|dan) (?=\S)/gu
+const joined = /(?<=\S) (?:en|i|oraz|och|og|ja|a(?! les)|és|și|ve|и|і|та|και|dan) (?=\S)/gu
 /** "Over een uur" has no number. */
 const spans = [
   [
@@ -174,13 +176,13 @@ const counts: readonly (readonly [name: RegExp, count: number])[] = [
   [/^(?:полтор|півтор|másfél|puolitoista|μι[αά]μιση|satu setengah)/u, 1.5],
   [/^(?:пол|пів|yarım|fél|puol|μισή|jumătate|setengah|半|반)/u, 0.5],
   [/^(?:один|одну|одна|bir|egy|yksi|μ[ιί]α|un|o|satu|一|한)$/u, 1],
-  [/^(?:два|две|дві|iki|két|kaksi|δύο|dou[aă]|două|dua|二|两|두)$/u, 2],
-  [/^(?:три|üç|három|kolme|τρεις|trei|tiga|三|세)$/u, 3],
+  [/^(?:два|две|дві|iki|két|kaksi|kahden|twee|två|to|dwie|dva|dvě|dues|δύο|dou[aă]|două|dua|二|两|두)$/u, 2],
+  [/^(?:три|üç|három|kolmen?|drie|tre|trzy|tři|tri|τρεις|trei|tiga|三|세)$/u, 3],
 ]
 const [anHour, aDay] = [60, 24 * 60]
 const aheadOf: readonly (readonly [ahead: RegExp, units: readonly (readonly [name: string, minutes: number])[]])[] = [
   [
-    /(?<!\p{L})за (?<count>\d+ |пол(?=час)|пів ?(?=год)|\p{L}+ )??(?<unit>час|минут|мину|день|дня|дней|недел|годин|хвилин|дні|тижд)\p{L}*(?: (?:до|перед)(?: (?<event>.*))?|$)/u,
+    /(?<!\p{L})за (?<count>\d+ |пол(?=час)|пів ?(?=год)|\p{L}+ )??(?<unit>час|минут|мину|день(?!г)|дня|дней|недел|годин|хвилин|дні|тижд)\p{L}*(?: (?:до|перед)(?: (?<event>.*))?|$)/u,
     [
       ...([
         ['час', anHour],
@@ -285,7 +287,7 @@ function tongueOf(language: string): Tongue {
       .format(Date.UTC(2023, 0, 1 + day))
       .toLowerCase()
       .split('-')
-    return [/[aаяий]$/u.test(own) ? `${own.slice(0, -1)}\\p{L}{1,2}` : own, name] as const
+    return [inAnyCase(own), name] as const
   })
   const day = days[language] ? [[days[language], 'day'] as const] : []
   // Behind a day, a month may have another ending: "26 stycznia".
@@ -306,6 +308,14 @@ function tongueOf(language: string): Tongue {
   }
 }
 
+/** “Среда” is “в среду”, and “среди” only “among”. “Pátek” is “v pátku”, “perjantai” “perjantaina”, and “szerda” “szerdán”. “Piątka” are five. */
+export function inAnyCase(name: string): string {
+  const plain = name.replace(/['’ʼ]/gu, "['’ʼ]")
+  const [, stem = '', end = ''] = /^(.{3,})(?:[aаeěея]|[eо]([kк]))$/u.exec(plain) ?? []
+  if (end) return `(?:${plain}\\p{L}{0,2}|${stem}${end}(?!a)\\p{L}{1,2})`
+  return stem ? `${stem}(?:(?!и)\\p{L}|á\\p{L}{1,3})` : `${plain}\\p{L}{0,2}`
+}
+
 /** On a phone, "marți" is "marti". */
 function withoutMarksToo(form: string): string {
   const bare = form.normalize('NFD').replace(/\p{M}/gu, '')
@@ -313,6 +323,12 @@ function withoutMarksToo(form: string): string {
 }
 
 let tongues: readonly Tongue[] | undefined
+
+/** "Om två timmar", "через два часа" */
+const inFigures = (text: string): string =>
+  text.replace(/\p{L}+/gu, (word) =>
+    String(counts.find(([name, count]) => count > 1.5 && name.test(word))?.[1] ?? word),
+  )
 
 /** The same time in English, as each language that has words for it tells it. */
 export function* inEnglish(text: string): Generator<string> {
@@ -323,14 +339,15 @@ export function* inEnglish(text: string): Generator<string> {
   if (plain.length > longestOfDays || !/\p{L}/u.test(plain)) return
   const whole = withoutBlanksInEnglish(plain)
   if (whole) yield whole
-  if (!/\d/.test(plain)) return
+  const counted = plain.length <= longest ? inFigures(plain) : plain
+  if (!/\d/.test(counted)) return
   tongues ??= Object.keys(each).map(tongueOf)
-  const [count] = /^\D*(\d+)\D+$/.exec(plain)?.slice(1) ?? []
+  const [count] = /^\D*(\d+)\D+$/.exec(counted)?.slice(1) ?? []
   for (const { relative } of count ? tongues : []) {
     // In a hurry, "peste 20 de minute" loses its "de".
     const unit = units.find((one) => {
       const own = relative.format(Number(count), one).toLowerCase()
-      return own === plain || own.replace(' de ', ' ') === plain
+      return own === counted || own.replace(' de ', ' ') === counted
     })
     if (unit) yield `in ${count} ${unit}s`
   }

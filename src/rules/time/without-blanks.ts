@@ -41,7 +41,7 @@ function figureOf(said: string): string {
 
 /** "午後3時半", "오후 3시 30분", "3:30" */
 const hour = new RegExp(
-  `(?:(${anyPart})の?\\s?)?(?<![\\d:])(\\d{1,2})(?::(\\d\\d)|\\s?[時시](?![間간])(?:\\s?([半반])|\\s?(\\d{1,2})\\s?[分분])?)(?:에|に|の)?`,
+  `(?:(${anyPart})の?\\s?)?(?<![\\d:])(\\d{1,2})(?::(\\d\\d)|\\s?[時시](?![間간즌험]|리즈)(?:\\s?([半반])|\\s?(\\d{1,2})\\s?[分분])?)(?:에|に|の)?`,
   'gu',
 )
 
@@ -71,7 +71,8 @@ function inAnyText(text: string): string {
       .replace(hour, clockIn)
       .replace(/정오(?=에|까지|부터|[\s,.]|$)|正午/gu, ' 12:00 ')
       .replace(/明後日|(?:내일 ?)?모레/gu, ' the day after tomorrow ')
-      .replace(/내일|明日/gu, ' tomorrow ')
+      // 明日香 is a woman's name.
+      .replace(/내일|明日(?![香葉菜美奈])/gu, ' tomorrow ')
   )
 }
 
