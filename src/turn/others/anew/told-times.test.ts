@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { timesTold } from '#turn/others/anew/time-read'
 import { eachTimeOf, spansIn, withWholeTimes } from '#turn/others/anew/told-times'
 
 test.each([
@@ -50,4 +51,20 @@ test('a number of eggs is no time that they take', () => {
 test('“Am 12. November die Sitzung, am 21. November der Ausflug” are two', () => {
   const told = 'Am 12. November um 18 Uhr ist die Sitzung, am 21. November um 10 Uhr der Ausflug'
   expect(eachTimeOf(told).map(({ text }) => text)).toEqual(told.split(', '))
+})
+
+test.each([
+  'The visit is on 6 November, a Friday, at 9:30',
+  'Randevunuz 6 Kasım Cuma günü saat 9:30’da',
+  'Wizyta jest 6 listopada w piątek o 9:30',
+  'A vizsga november 6-án, pénteken 9:30-kor van',
+  'Приём 6 ноября в пятницу в 9:30',
+  'Programarea este pe 6 noiembrie, vineri, la 9:30',
+  '예약은 11월 6일 금요일 9시 30분이에요',
+  'Sauna on perjantaina 6.11. klo 9.30',
+])('a date and its day of the week are one time: “%s”', (told) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10) })
+  const all = eachTimeOf(told).map(({ time, text }) => ({ ...timesTold(time), text }))
+  vi.useRealTimers()
+  expect(all).toMatchObject([{ text: told, days: ['2026-11-06'], clocks: [{ h: 9, mi: 30 }] }])
 })

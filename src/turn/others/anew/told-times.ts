@@ -1,8 +1,11 @@
+import { userZone } from '#core/zone'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
+import { partsIn, weekdayOf } from '#rules/time/calendar'
 import { timesInEnglish } from '#rules/time/days-elsewhere'
 import { withHoursInFigures } from '#rules/time/hours-in-words'
 import type { SpokenTime } from '#rules/time/said-time'
+import { dateOf } from '#rules/time/said-to-rule'
 import { germanMonth } from '#turn/orders/as-read'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { sayingOf } from '#wishes/patterns'
@@ -11,8 +14,9 @@ import { sayingOf } from '#wishes/patterns'
 
 /** The same text with whole hours and days. */
 export function withWholeTimes(text: string): string {
-  const hours = withHoursInFigures(timesInEnglish(text).text)
+  const hours = withHoursInFigures(withoutDayOfDate(timesInEnglish(text).text))
     .replace(ofList, '')
+    .replace(hourOfDate, 'at ')
     .replace(between, '$1–$2')
     .replace(stretch, (whole, from: string, to: string, until: string, at: number, all: string) =>
       // “Dimanche 15 à 10 h” is the 15th.
@@ -36,6 +40,20 @@ export function withWholeTimes(text: string): string {
   return plain.slice(0, dated!.end) + rest
 }
 
+/** “On 6 November, a Friday, at 9:30”, “6 Kasım Cuma günü saat 9:30”: behind a date, its day of the week is no second one. */
+function withoutDayOfDate(text: string): string {
+  const today = partsIn(Date.now(), userZone())
+  const times = timesIn(text)
+  return times.reduceRight((left, { said, start }, at) => {
+    const { said: before, end } = times[at - 1] ?? { said: {}, end: 0 }
+    const date = before.date && !before.clock && dateOf(before, today)
+    const [only, ...others] = said.date ? [] : (said.weekdays ?? [])
+    const isOfIt = date && others.length === 0 && only === weekdayOf(date) && isBeside.test(text.slice(end, start))
+    return isOfIt ? left.slice(0, end) + left.slice(start).replace(/^\p{L}+,?/u, '') : left
+  }, text)
+}
+const isBeside = /^(?:-\p{L}+)?[\s,(]+(?:\p{L}{1,2}\s+)?$/u
+
 const isDateBefore = (from: string, to: string, until: string, before: string): boolean =>
   to.includes('à') && Number(from) > Number.parseFloat(until) && !/(?:^|\s)de\s$/iu.test(before)
 
@@ -47,6 +65,8 @@ function withoutStretchOfDays(text: string): string {
   return at < 0 ? text : text.slice(0, days[at - 1]!.start) + text.slice(days[at]!.start).replace(/^\S+\s?/, '')
 }
 
+/** “5.11. klo 16”, “5/11 kl. 16” */
+const hourOfDate = /(?<=\d[.,]?\s)(?:kl\.?|klo|klockan|klokken|saat|pukul|godz\.?)\s?(?=\d)/giu
 /** “2. Ben moves the deadline” is no second of the month. */
 const ofList = new RegExp(`(?<=^|\\n|[.!?:]\\s+)\\d{1,2}[.)]\\s+(?=\\p{L})(?!${germanMonth})`, 'gu')
 /** “12 de noviembre”, “November 12” */
