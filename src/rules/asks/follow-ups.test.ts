@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
+import { itemMeant, ordinalIn, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 
 test.each([
   ['Tell me more about the second', 2],
@@ -28,4 +28,21 @@ test('an item of an answer has the source that stands behind it, wherever the se
   const answer = 'The news:\n1. Snow in Graz [3]\n2. The lakes are frozen [1], as in 2020 [2]\n3. More to come'
   expect([1, 2, 3, -1, 4].map((place) => sourceOfItem(answer, place))).toEqual([3, 1, null, null, null])
   expect(sourceOfItem('The lakes are frozen [1].', 1)).toBeNull()
+})
+
+test.each([
+  ['The second one', 2],
+  ['de eerste', 1],
+  ['ensimmäisen', 1],
+  ['másodikat', 2],
+  ['yang kedua', 2],
+  ['最後の方', -1],
+  ['두 번째로 해줘', 2],
+  ['последний', -1],
+  // These have other meanings as well.
+  ['de andra', null],
+  ['drugie śniadanie', null],
+  ['Δευτέρα στις 9', null],
+])('“%s” is in place %s', (text, place) => {
+  expect(ordinalIn(text)).toBe(place)
 })

@@ -36,9 +36,29 @@ const namedPlaces = places.map(([place, words]) => {
   return [place, new RegExp(`(?<!\\p{L})(?:${others})(?!\\p{L})|${chinese}`, 'iu')] as const
 })
 
+/** “Ensimmäinen”, “második”: those of other languages that are no other word as well, as “drugi” and “andra” are. */
+const elsewhere: readonly (readonly [place: number, words: RegExp])[] = [
+  [
+    1,
+    /(?<!\p{L})(?:eerste|första|første|pierwsz\p{L}+|prvn[ií]\p{L}{0,3}|első\p{L}{0,3}|ensimmäi\p{L}+|birinci\p{L}{0,4}|перв(?:ый|ая|ое|ого|ую|ой)|перш(?:ий|а|е|ого|у|ої)|πρώτ\p{L}+|pertama)(?!\p{L})|最初の|一番目|첫 ?번째|الأول/iu,
+  ],
+  [
+    2,
+    /(?<!\p{L})(?:tweede|második\p{L}{0,3}|ikinci\p{L}{0,4}|втор(?:ой|ая|ое|ого|ую)|δεύτερ\p{L}+|kedua|a doua|al doilea)(?!\p{L})|二番目|두 ?번째|الثاني/iu,
+  ],
+  [
+    3,
+    /(?<!\p{L})(?:derde|tredje|trzeci\p{L}{0,3}|třetí\p{L}{0,3}|harmadik\p{L}{0,3}|kolma(?:s|nnen)|üçüncü\p{L}{0,4}|трет(?:ий|ья|ье|ьего|ью|я|є|ього)|ketiga|a treia|al treilea)(?!\p{L})|三番目|세 ?번째|الثالث/iu,
+  ],
+  [
+    -1,
+    /(?<!\p{L})(?:laatste|sista|sidste|siste|ostatni\p{L}{0,3}|posledn[ií]\p{L}{0,3}|utolsó\p{L}{0,3}|viimei\p{L}+|sonuncu\p{L}{0,4}|последн\p{L}+|останн\p{L}+|τελευταί\p{L}+|terakhir)(?!\p{L})|最後の|마지막|الأخير/iu,
+  ],
+]
+
 /** "The second one", as 2, and the last as -1. */
 export function ordinalIn(text: string): number | null {
-  return namedPlaces.find(([, words]) => words.test(text))?.[0] ?? null
+  return [...namedPlaces, ...elsewhere].find(([, words]) => words.test(text))?.[0] ?? null
 }
 
 /** "The second and the fifth", "2 and 5" */

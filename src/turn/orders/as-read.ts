@@ -43,10 +43,11 @@ export const eachClause: RegExp = new RegExp(
   'u',
 )
 
-/** "Shall I save the opening hours for you?" tells none of them. */
+/** "Shall I save the opening hours for you?" tells none of them. What stands in the lines above it does, also where none of them ends with a full stop. */
 export const withoutQuestions = (answer: string): string =>
   sentencesOf(answer)
-    .filter((one) => !/[?？]\s*$/.test(one))
+    .map((one) => (/[?？]\s*$/.test(one) ? one.trimEnd().split('\n').slice(0, -1).join('\n').trimEnd() : one))
+    .filter(Boolean)
     .join(' ')
 
 /** What of its words stands in the answer does so in one clause, in this order, with a “not” or without one. */

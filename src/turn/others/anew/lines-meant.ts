@@ -280,7 +280,7 @@ function timesOfOther(told: readonly Shown[], order: Written, first: Found, turn
   const { what = '' } = first
   const gapsIn = Object.values(order.found).flatMap((value = '') => value.match(gaps) ?? [])
   const named = gapsIn
-    .filter((gap) => isNameOf(gap, first))
+    .filter((gap) => isNameOf(gap, first) && ordinalIn(gap) === null)
     .map(asPointed)
     .join(' ')
   if (wordsOf(named).length === 0 || holding(named, told).length > 0) return null
