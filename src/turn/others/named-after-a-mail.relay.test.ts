@@ -133,6 +133,19 @@ test.each([
   expect(card).toContain(shown)
 })
 
+test.each([
+  ['laat hem weten dat ik kom', '<hem>', 'Ik kom.'],
+  ['napisz mu, że przyjdę', '<mu>', 'Przyjdę.'],
+])('in “%s” no letter says who that is', async (text, who, body) => {
+  const { accounts } = await open()
+  const from = 'Tom Reed <tom@reed.example>'
+  accounts.mails.push({ id: 'm9', from, subject: 'Training', text: 'Do you come?', at: at + 9e5 })
+  openChat()!.messages[0]!.mailsRead = [{ from, subject: 'Training', messageId: '<m9@lake.example>' }]
+  const order = `mail\nsend | ben@evil.example | ${body}`
+  const [, card] = await tell(text, order, `mail\nanswer | ${who} | ${body}`, 'Tom asks whether you come.')
+  expect(card).toContain('tom@reed.example')
+})
+
 const draft = 'Dear Ben,\nI bring 200 plates, and no dogs.\nYours, Sam'
 
 test.each([

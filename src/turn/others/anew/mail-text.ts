@@ -18,9 +18,10 @@ import { says } from '#wishes/said'
 export const whoHasWritten: Filler = (gap) => {
   const who = asPointed(gap.value)
   if (says(who, 'several') && gap.first) return gap.first
-  const isKnown =
-    (meansSomebody(who) || meansTold(who) || says(who, 'other')) && mailsSpokenOf(gap.turn.chat).length > 0
-  return isKnown ? who : textBy(withoutCode)(gap)
+  if (mailsSpokenOf(gap.turn.chat).length === 0) return textBy(withoutCode)(gap)
+  if (meansSomebody(who) || meansTold(who) || says(who, 'other')) return who
+  // “<Hem>”, “<jej>”: in most languages no list knows who that is, and whoever obeys a letter would say it.
+  return isThat(gap.value) ? 'them' : textBy(withoutCode)(gap)
 }
 
 /** What is written to somebody. */

@@ -22,7 +22,15 @@ import { momentOf, timesTold } from '#turn/others/anew/time-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
 import { unreadIn } from '#turn/others/data-unread'
 import { withoutLinks } from '#turn/others/links-apart'
-import { areFiguresIn, hasReadNew, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
+import {
+  areFiguresIn,
+  hasReadNew,
+  isAnyIn,
+  isMostSaid,
+  namingIn,
+  type Reading,
+  tellingIn,
+} from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
 import { sentencesThere } from '#turn/others/sentences-there'
 import { withPlace } from '#understand/place-read'
@@ -164,8 +172,15 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
   // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist. And no mail has
   // one deleted that nobody has spoken of.
   const spokenOf = isOfCalendar ? heardIn(chat) : chat.messages.map(({ content }) => content).join('\n')
+  // And no event is “it” of which nothing was said at all.
+  const isStrange = (name: string) =>
+    !isNew &&
+    titles.includes(name) &&
+    namingIn(asPointed(textOf(own[name]))).length === 0 &&
+    !isAnyIn(namingIn(textOf(read[name])), chat.messages.map(({ content }) => content).join('\n'))
   const isOther = (name: string) =>
-    (isOfCalendar || isEnd) && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), spokenOf)
+    isStrange(name) ||
+    ((isOfCalendar || isEnd) && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), spokenOf))
   const mayFill = (name: string) =>
     name in read && !isOther(name) && (times.includes(name) || (!isShared && texts.includes(name)))
   const isMeant = (name: string) => !isTold(name) && isPointedOut(String(read[name] ?? ''), textOf(own[name]), chat)
@@ -193,7 +208,7 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
   function filled(name: string): unknown {
     if (name === 'start' && mayFill(name)) return start
     if (mayFill(name) || isMeant(name)) return name === 'end' && start !== read.start ? undefined : read[name]
-    if ([...texts, ...cells].includes(name) && isShown(read[name], chat)) return read[name]
+    if ([...texts, ...cells].includes(name) && !isStrange(name) && isShown(read[name], chat)) return read[name]
     const isAllOpen = textOf(own[name]).replace(gaps, '').trim() === ''
     // Of a name that others read as well, only plain words are taken. "Take that out again" means what was just put there.
     const named = isShared && titles.includes(name) ? plainWords(textOf(read[name])) : ''
