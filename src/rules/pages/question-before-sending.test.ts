@@ -2,10 +2,11 @@ import { gzipSync, strToU8 } from 'fflate'
 import { expect, test } from 'vitest'
 import { lettersOf } from '#rules/media/base64'
 import type { Press } from '#rules/pages/press'
-import { questionOf } from '#rules/pages/question-before-sending'
+import { notIn, questionOf } from '#rules/pages/question-before-sending'
 import { aPress, contentOf, kindOf, unpack } from '#rules/pages/read-request'
 import { asTold, clueOf, toldThere } from '#rules/pages/shown-to-reader'
 import { tell } from '#rules/pages/tell-sending'
+import { asRead } from '#rules/pages/what-is-sent'
 import { expectLittleWork, expectQuick } from '../../../tests/support/hostile'
 
 const nowhere = { url: 'https://a.example/', text: '' }
@@ -942,4 +943,10 @@ test.each<[what: string, method: string, lines: string[], headings: string[], to
   const press = { kind: 'press', label: 'Save', around: '', filled: [['Day', 'Friday']], page } as const
   const told = tell(unpack('request', method, `${url}x`, '{"day":"Friday"}'), press).lines
   expect(told.filter((line) => line.includes('€'))).toEqual(costs)
+})
+
+test('a line that a model has read with plainer letters isn’t told a second time', () => {
+  const lines = ['Total 61,90 € (1.ª mensalidade, nº 4)', '㈜한솔포장 3,000원', 'Extra™ 5 €']
+  expect(notIn(lines.join('\n'), lines.map(asRead))).toEqual([])
+  expect(notIn('5¹ €', ['51 €'])).toEqual(['51 €'])
 })

@@ -126,9 +126,10 @@ export function notIn(text: string, parts: readonly string[]): string[] {
   const words = spaced(text)
   return parts.filter((part) => !words.includes(spaced(part)))
 }
-/** With one blank between two words, whatever stands there. */
+/** With one blank between two words, whatever stands there. A model has read “1.ª” and “㈜” as “1.a” and “(주)”: see `asRead`. */
 export const spaced = (text: string): string =>
   ` ${text
+    .replace(/[ªº\p{Lm}\p{So}\uF900-\uFFDC\u{1D400}-\u{1D7FF}]/gu, (sign) => sign.normalize('NFKC'))
     .replace(/(?<=\d)(?=\p{Lo})|(?<=\p{Lo})(?=\d)/gu, ' ')
     .replace(/[^\p{L}\p{N}\p{Sc}]+/gu, ' ')
     .trim()} `
