@@ -219,7 +219,7 @@ export const acts: Readonly<Record<string, Act>> = {
         const isEmpty = words && (await written?.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
         // The text may have brought another page, and then there is nothing to settle.
-        if (before) await settleCount(written!, before, words).catch(() => undefined)
+        if (written && isRead(task)) await settleCount(written, before ?? '', words).catch(() => undefined)
       }
       if (field && painted.isFurtherOn) await readOnIn(tab, field)
       // A text of full length is one piece of a longer one, and the next piece comes at once.

@@ -38,3 +38,15 @@ test('what is sold by fives makes ten of seven before anybody is asked about it'
   const { text, elements } = await page.read()
   expect([controlNamed({ elements }, 'Bags')?.value, text]).toEqual(['10', expect.stringContaining('64 €')])
 })
+
+test('a list is sifted by the age that was typed last', async (context) => {
+  const page = await visit(context, {
+    '/': `<!doctype html><label>Age <input id=n type=number></label><p id=s>All classes</p>
+      <script>n.onchange = () => { s.textContent = 'Classes for ' + n.value }</script>`,
+  })
+  const { i: element, text: elementText } = controlNamed(await page.read(), 'Age')!
+  const task = { filled: [], order: 'first', reads: true }
+  await page.act('type', { element, elementText, text: '6', clearFirst: true, task })
+  await page.answer('look')
+  expect((await page.read()).text).toContain('Classes for 6')
+})

@@ -56,14 +56,16 @@ const isCount = (text: string) => /^\d{1,4}$/.test(text)
 
 /**
  * What is sold by fives makes ten of seven, with another price, as soon as its field is left. Whoever presses something next would be asked about the seven, and then
- * about the ten. Only another number in the place of one is left so: what looks something up while one writes would give up.
+ * about the ten. And a list is only sifted by the age that was typed once that field is left. What looks something up while one writes would give up: so only another
+ * number in the place of one is left so, or a field for numbers alone.
  */
 export async function settleCount(field: ElementHandle<HTMLElement>, before: string, words: string): Promise<void> {
-  if (!isCount(before) || !isCount(words) || before === words) return
-  await field.evaluate((one) => {
+  if (!isCount(words) || before === words) return
+  await field.evaluate((one, isOther) => {
+    if (!isOther && !one.matches('[type=number]')) return
     one.blur()
     one.focus()
-  })
+  }, isCount(before))
 }
 
 /** What stands on the button or link that has the keys. Null where nothing has them. */
