@@ -34,13 +34,19 @@ const isHalfRead = ({ task }: Job, held: HeldSending, clue: string) =>
 
 const saysNothingNow = new RegExp(`^${ofPage.now}${unreadLine}$(?!.*^${ofPage.now})`, 'ms')
 
-/** An order: the button is named after a deed, and a name or an address that was typed for the user goes along. */
+/**
+ * An order: the button is named after a deed, and a name or an address that was typed for the user goes along. Not so what is only ticked, such as “Bank transfer”
+ * or “I agree”: many a shop is told the whole form each time, to reckon the sum.
+ */
 function sendsWhoItIsFor(task: BrowserTask, held: HeldSending, clue: string): boolean {
-  if (!plansDeed(task) || !isPressed(held) || !namesDeed(held.label)) return false
+  if (!plansDeed(task) || !isPressed(held) || !namesDeed(held.label) || isTicked.test(clue)) return false
   const [, ...sent] = clue.split(/^Sent: (?!GET )/m)
   const isPersonal = (field: string) => named.person.test(plain(field)) || named.home.test(plain(field))
   return (task.filled ?? []).some(([field, text]) => text !== '' && isPersonal(field) && isIn(sent.join('\n'), text))
 }
+
+/** “[☐ {HERE}] Bank transfer” */
+const isTicked = /\[[☐☑][^[\]{}]*\{[^{}]*HERE\}\]/
 
 /**
  * The press may be made unread, because all that it sends is held and asked about then. This is how orders go: only the request tells all that is in them, such

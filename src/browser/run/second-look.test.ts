@@ -313,6 +313,18 @@ test.each([
 )
 
 test.each([
+  ['Bank transfer', '[☐ {HERE}] Bank transfer', 'look'],
+  ['I agree to the terms', '[☑] Bank transfer | [☐ {HERE}] I agree to the terms', 'look'],
+  ['Pay by bank transfer', '[☑] Bank transfer [Pay by bank transfer {HERE}]', 'deed'],
+])('a shop that reckons the sum is told the whole form by “%s” (%s): %s', async (label, row, reading) => {
+  offer({ askAfterTalk: async () => 'no yes' })
+  const job = jobFor(true)
+  job.task.filled = [['Name', 'Ann Lee']]
+  const clue = `The page says: ${row}\nSent: POST a.example/sum\nname: Ann Lee`
+  expect(await readHeld(job, { ...held, label, clue })).toBe(reading)
+})
+
+test.each([
   ['club: gold', 'deed'],
   ['delivery: home', 'look'],
   ['status: done\nlang: en', 'look'],
