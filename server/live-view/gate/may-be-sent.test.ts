@@ -1656,6 +1656,38 @@ test.each(['yes', 'no'] as const)(
   },
 )
 
+test.each([
+  ['what all pages of a shop have asked for is no more', 'get=cart&of=3', []],
+  ['anything else may be one', 'get=club&of=3', [{ label: 'Order' }]],
+])('behind an order, %s', async (_, body, asked) => {
+  let url = 'https://a.example/'
+  let text = ''
+  gate = openRequestGate({ addressNow: () => url, wordsNow: async () => text })
+  const ask = (path: string, said: string) => {
+    url = `https://a.example${path}`
+    const letOut = async () => out.push(said) > 0
+    gate.weigh(unpack('request', 'POST', 'https://a.example/', said, { referer: url }), {
+      letOut,
+      drop: () => undefined,
+    })
+  }
+  for (const path of ['/', '/tea', '/basket']) {
+    now += 5000
+    ask(path, 'get=cart&of=3')
+  }
+  begin('Order', read)
+  send('/', 'do=order&tea=2')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  now += 2000
+  text = 'Thank you for your order.'
+  ask('/thanks', body)
+  await new Promise((goOn) => setTimeout(goOn, 400))
+  expect(gate.held()).toMatchObject([{ isSince: true }])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  expect(gate.held()).toMatchObject(asked)
+})
+
 test('a sign of life waits while somebody reads what it may do by now, and after a no it stays', async () => {
   let text = 'An owl'
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

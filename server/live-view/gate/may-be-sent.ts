@@ -116,7 +116,12 @@ export function openRequestGate({
     habits.answerTo(request, hands.order())
     const isHabit = ownTalk.isHabitual(request)
     const one = {
-      ...{ weighed, isHabit, isForetold: ownTalk.isForetold(cause, request) },
+      ...{
+        weighed,
+        isHabit,
+        isForetold: ownTalk.isForetold(cause, request),
+        isOfSite: ownTalk.isOfSite(cause, request),
+      },
       ...{ isLoading: isLoading(request), isOfChoice: presses.tellsChoice(request) },
     }
     if (isHabit) habits.note(request)

@@ -20,6 +20,8 @@ export interface OwnTalk {
   hasNothingOf(cause: Cause, it: Sending): boolean
   /** Both: its site could have told beforehand what it hears by this. */
   isForetold(cause: Cause, it: Sending): boolean
+  /** The same, whichever page of its site says it. */
+  isOfSite(cause: Cause, it: Sending): boolean
   mayRest(source: Source & { isByPage: boolean; isLate: boolean }, it: Sending): boolean
   /** Another site has heard the same before, but for its numbers. */
   isOldTalk(source: Source, it: Sending): boolean
@@ -57,6 +59,7 @@ export function openOwnTalk({ presses, habits, departures, addressNow, isBeat }:
     isHabitual,
     hasNothingOf,
     isForetold: (cause, it) => isHabitual(it) && hasNothingOf(cause, it),
+    isOfSite: (cause, it) => habits.isOfSite(it) && hasNothingOf(cause, it),
     mayRest({ cause, isByPage, isSince, isLate }, it) {
       // The press has refused cookies, and a model has read that it does no more. Nothing is lost where the site never hears of it.
       if (/^(?:read|seen)$/.test(cause.isForeseen ?? '') && !isByPage && it.way !== 'page' && isAboutCookies(cause))

@@ -15,6 +15,8 @@ export interface One {
   isHabit: boolean
   /** Its site could have told beforehand what it hears by this, whatever was pressed. */
   isForetold: boolean
+  /** The same, by what all pages of that site say. */
+  isOfSite: boolean
   /** The page was still loading. */
   isLoading: boolean
   /** It may tell something that was chosen on a page before. */
@@ -100,8 +102,9 @@ export function rankOf({ page }: Cause, { weighed: { request } }: One): number {
  * Behind a yes a page may order a second thing, whatever it says of that. So its own site gets nothing more than the user knows of, but for signs of life,
  * which say nothing but that somebody is there.
  */
-export const mayOrderMore = ({ page }: Cause, { weighed: { request }, isHabit }: One): boolean =>
+export const mayOrderMore = ({ page }: Cause, { weighed: { request }, isHabit, isOfSite }: One): boolean =>
   !isHabit &&
+  !isOfSite &&
   request.method !== 'GET' &&
   request.way !== 'beacon' &&
   siteOf(request.url) === siteOf(page.url) &&

@@ -19,6 +19,8 @@ export interface Habits {
    * go on as they did. All else may do something, however much it looks like what was said before: a lamp was on, and is to be on again.
    */
   foretell(it: Sending): boolean
+  /** The very same has left pages of the site twice already, from whichever of them: all pages of a shop may ask for the cart. */
+  isOfSite(it: Sending): boolean
   /** The page has said this before, but for its numbers. */
   hasSaid(it: Sending): boolean
   /** And these only count on. */
@@ -43,7 +45,7 @@ interface Counted {
   numbers: readonly number[]
 }
 
-const most = { forms: 1000, latest: 10 }
+const most = { forms: 2000, latest: 10 }
 /** In milliseconds. */
 const atOnce = 250
 
@@ -53,21 +55,26 @@ export function openHabits(): Habits {
   const latestOf = (form: string) => all.get(form)?.latest ?? []
   /** Those that an order may have come of say nothing any more. */
   const said = () => [...all.values()].filter(({ latest }) => latest.length > 0)
+  const hasSaidTwice = ({ form, now }: { form: string; now: Counted }) =>
+    latestOf(form).filter((one) => isSame(one, now)).length > 1
   return {
     note(it) {
-      const { form, now } = countedIn(it)
-      const latest = latestOf(form)
-      // One message may be heard twice: from the page, and from the net.
-      if (latest.some((one) => now.heardAt - one.heardAt <= atOnce && isSame(one, now))) return
-      const inTurn = [...latest, now].toSorted((one, other) => one.at - other.at)
-      all.set(form, { form, kind: kindOf(it), latest: inTurn.slice(-most.latest) })
+      for (const { form, now } of [countedIn(it), countedIn(fromAnywhere(it))]) {
+        const latest = latestOf(form)
+        // One message may be heard twice: from the page, and from the net.
+        if (latest.some((one) => now.heardAt - one.heardAt <= atOnce && isSame(one, now))) continue
+        const inTurn = [...latest, now].toSorted((one, other) => one.at - other.at)
+        all.set(form, { form, kind: kindOf(it), latest: inTurn.slice(-most.latest) })
+      }
       keepLatest(all, most.forms)
     },
     agree(it) {
-      const { form } = countedIn(it)
-      const one = all.get(form)
-      if (one) all.set(form, { ...one, latest: [] })
+      for (const { form } of [countedIn(it), countedIn(fromAnywhere(it))]) {
+        const one = all.get(form)
+        if (one) all.set(form, { ...one, latest: [] })
+      }
     },
+    isOfSite: (it) => hasSaidTwice(countedIn(fromAnywhere(it))),
     noteAnswer(it, say, order) {
       const { form, now } = countedIn(it)
       const before = answers.get(form)
@@ -88,9 +95,8 @@ export function openHabits(): Habits {
     },
     foretell(it) {
       if (!sentAt.has(it)) sentAt.set(it, Date.now())
-      const { form, now } = countedIn(it)
-      const latest = latestOf(form)
-      return latest.filter((one) => isSame(one, now)).length > 1 || goOn(latest, now)
+      const counted = countedIn(it)
+      return hasSaidTwice(counted) || goOn(latestOf(counted.form), counted.now)
     },
     hasSaid: (it) => latestOf(countedIn(it).form).length > 0,
     hasBegun(it) {
@@ -105,6 +111,9 @@ export function openHabits(): Habits {
     },
   }
 }
+
+/** Without the page that it comes from: a site is only told of one that it was asked for. */
+const fromAnywhere = (it: Sending): Sending => ({ ...it, besides: it.besides?.replace(/^referer: .*$/m, 'anywhere') })
 
 /** All that is said to the letter, and its numbers by themselves. A moment is known without it, as is a key that is another one each time. */
 function countedIn(it: Sending): { form: string; now: Counted } {
