@@ -8,6 +8,8 @@ test.each([
   ['Book the tour on 05/04/2027', 'de', '05/04/2027 (4. Mai oder 5. April)'],
   ['Vous pouvez réserver la visite du 05/04/2027 sur cette page.', 'fr', '05/04/2027'],
   ['Vous pouvez réserver la visite du 05/04/2027 sur cette page.', 'en', '05/04/2027 (5 April)'],
+  ['A que dia nasceu o aluno? Escreva aqui a data de nascimento, por favor.', 'pt', '05/04/2027'],
+  ['Please tell us here on which day you were born.', 'en', '05/04/2027 (4 May or 5 April)'],
   ['გემი ნავსადგურიდან 05/04/2027 გადის.', 'en', '05/04/2027 (5 April)'],
 ])('“%s” tells who speaks %s: %s', (page, tongue, told) => {
   expect(withMonths('05/04/2027', dateOrderOn(page), tongue)).toBe(told)

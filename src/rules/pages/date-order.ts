@@ -6,14 +6,17 @@ export type DateOrder = 'day' | 'month'
 /** And no part of an address. */
 const dates = /(?<![\w/.=&?-])(\d{1,2})\/(\d{1,2})\/(20\d\d|\d\d)(?![\d/])/g
 
-/** How a page writes its dates: one like 05/18 tells, or its language. Undefined where nobody can know. */
-export function dateOrderOn(text: string): DateOrder | undefined {
+/**
+ * How a page writes its dates: one like 05/18 tells, or else what is `known` of its site, or its language, also where it only asks for a date. Undefined where nobody can
+ * know.
+ */
+export function dateOrderOn(text: string, known?: DateOrder): DateOrder | undefined {
   const found = [...text.matchAll(dates)]
-  if (found.length === 0) return undefined
+  if (known && found.length === 0) return known
   const [isDayFirst, isMonthFirst] = [1, 2].map((place) => found.some((date) => Number(date[place]) > 12))
   if (isDayFirst !== isMonthFirst) return isDayFirst ? 'day' : 'month'
   const start = text.slice(0, sample)
-  return ['en', 'latin'].includes(toldTongue(start) ?? detectSourceLang76(start)) ? undefined : 'day'
+  return ['en', 'latin'].includes(toldTongue(start) ?? detectSourceLang76(start)) ? known : 'day'
 }
 /** In letters. */
 const sample = 2000
