@@ -42,6 +42,14 @@ test.each([
   expect(repeatedUnsaid(it, lines)).toEqual(told)
 })
 
+test.each([
+  ['https://a.example/till?step=payment', 'step=payment&pays=there', []],
+  ['https://a.example/till?item=tea&item=tea', 'step=payment', ['item: 2 × tea']],
+  ['https://a.example/till?step=payment', 'item=tea&item=tea', ['item: 2 × tea']],
+])('at %s “%s” says of how many things it is: %j', (url, body, told) => {
+  expect(repeatedUnsaid(unpack('page', 'POST', url, body), ['Tea 8 €'])).toEqual(told)
+})
+
 test('what is written in letters and digits alone is read as well, whatever its field is called', () => {
   const packed = btoa('{"invite":"all my friends"}')
   const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify({ d: packed, cursor: packed }))

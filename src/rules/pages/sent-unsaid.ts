@@ -47,9 +47,13 @@ export const factsUnsaid = (sent: readonly string[], lines: readonly string[]): 
 const mostFacts = 4
 
 /** Who sends the same thing twice sells two of it, and needs no number for that. */
-export function repeatedUnsaid({ values }: Sending, lines: readonly string[]): string[] {
+export function repeatedUnsaid({ url, values }: Sending, lines: readonly string[]): string[] {
+  // A form says once more what stands in its own address, such as “step: payment”.
+  const inAddress = new URL(url).searchParams.size
+  const isSaidThere = (at: number, size: number) => at - size < inAddress && at + size > inAddress
   const isAgain = (at: number, size: number) =>
     at + size <= values.length &&
+    !isSaidThere(at, size) &&
     values.slice(at, at + size).every((pair, place) => pair.join('=') === values[at - size + place]!.join('='))
   for (let size = 1; size <= mostOfThing; size += 1)
     for (let at = size; at + size <= values.length; at += 1) {
