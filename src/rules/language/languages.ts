@@ -135,7 +135,7 @@ const foreign = {
     gisteren vanavond vanochtend alles ja weg heb gehad gegeten gedronken gewandeld gelopen gefietst geslapen betaald uitgegeven gekocht gedaan nee graag
     uw zou wilt hartelijk alstublieft moet moeten herinner herinnert goedemorgen goedemiddag goedenavond wij hij haar zij dus toen welke genomen liggen
     bellen halen nemen brengen telkens altijd steeds iedere ieder wordt noteert ochtend avond volgende
-    was waren set gelukt klaar getankt tankbeurt gewerkt hebben wil wel
+    was waren gelukt klaar getankt tankbeurt gewerkt hebben wil wel
     eerder toch boodschappen lijstje boodschappenlijstje koffie eieren kaas
     maandag dinsdag woensdag donderdag vrijdag zaterdag zondag
     januari februari maart april mei juni juli augustus september oktober november december`,
@@ -182,7 +182,7 @@ const foreign = {
     mandag tirsdag onsdag torsdag fredag lørdag søndag
     januar februar mars april mai juni juli august september oktober november desember`,
   fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu
-    minuutin päästä tunnin kuluttua kun otin otettu ostettu myin sain vielä enää älä haluaa laita että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
+    minuutin päästä tunnin kuluttua kun otin otettu ostettu myin vielä enää älä haluaa laita että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
     soittaa äidille maitoa sää sivun sivulta sivulla paljon maksaa lippu kaksi kahdelle
     maanantaina tiistaina keskiviikkona torstaina perjantaina lauantaina sunnuntaina`,
   hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg
