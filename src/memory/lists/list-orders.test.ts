@@ -80,6 +80,8 @@ test.each([
   ['Milch', 'zwei Flaschen', 'Milch zwei Flaschen'],
   ['牛乳', '2本', '牛乳 2本'],
   ['milk', '2 oat milks', '2 oat milks'],
+  ['apples', '2 kg of pears', '2 kg of pears'],
+  ['leche', '2 cajas de huevos', '2 cajas de huevos'],
   ['roll', '2 rolls', '2 rolls'],
   ['butter', 'margarine', 'margarine'],
 ])('“%s”, changed to “%s”, is “%s”', (former, now, whole) => expect(stillThat(former, now)).toBe(whole))

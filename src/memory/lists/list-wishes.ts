@@ -45,7 +45,8 @@ export const list: Wish = {
     // “Change | 2 m to 3 m”: no list has that way either.
     if (changesThing.test(way)) {
       const [, former = withoutAmounts(what ?? ''), now = what] = thingForThing.exec(what ?? '') ?? []
-      const whole = now && stillThat(former, now)
+      // Who swaps beer for 2 wines wants no "beer 2 wines".
+      const whole = now && (/^(?:replace|swap)/i.test(way) && withoutAmounts(now) ? now : stillThat(former, now))
       return { ...found, way: 'add', ...(whole && { what: whole }), ...(former && { former }) }
     }
     if (/^(?:clear|empty)/i.test(way)) return { ...found, way: 'remove', what: what || 'all' }

@@ -24,11 +24,15 @@ export function withMore(
 }
 const oneMore = saying('oneMore')
 
-/** "Milk to 2 bottles" is still milk, whatever it is counted in. "Milk to 2 oat milks" names it anew, and "to oat drink" is another thing. */
+/**
+ * "Milk to 2 bottles" is still milk, whatever it is counted in. "Milk to 2 oat milks" names it anew, and "to oat drink" and "2 bottles of juice" are another
+ * thing.
+ */
 export function stillThat(former: string, now: string): string {
   const name = withoutAmounts(former)
-  return beginsWithCount(now) && !areOfOneWord(name, now) ? `${name} ${now}`.trim() : now
+  return beginsWithCount(now) && !ofThing.test(now) && !areOfOneWord(name, now) ? `${name} ${now}`.trim() : now
 }
+const ofThing = /\s(?:of|de|di)\s\p{L}|\sd['’]\p{L}/iu
 
 const areOfOneWord = (one: string, other: string): boolean =>
   [...contentWords104(one)].some((word) => [...contentWords104(other)].some((form) => isInflected(form, word)))
