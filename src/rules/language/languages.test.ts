@@ -117,9 +117,16 @@ test.each([
     '明天 remind me to call',
   ].map((text): [string, string] => [text, 'zh']),
   // Of these words, Romanian, Danish and German have their own.
-  ...['draw a cat', 'a cat face', 'ai face swap', 'mind map for physics', 'ham and eggs', 'gym 10 am', 'set alarm 7', 'set timer 5'].map(
-    (text): [string, string] => [text, 'en'],
-  ),
+  ...[
+    'draw a cat',
+    'a cat face',
+    'ai face swap',
+    'mind map for physics',
+    'ham and eggs',
+    'gym 10 am',
+    'set alarm 7',
+    'set timer 5',
+  ].map((text): [string, string] => [text, 'en']),
   ['an hour earlier', 'en'],
   ['Save this as a goal: run 5 km', 'en'],
   ['No, 8 hours', 'en'],

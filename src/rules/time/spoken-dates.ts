@@ -79,6 +79,7 @@ export const day: Step = (reader) => {
   }
   const which = reader.take('next')
   const isNext = which === 1
+  const isAfterNext = isNext && reader.pieces[reader.at]?.form === '下' && reader.take('next') === 1
   if (reader.look('weekday') !== null) {
     // "下周二" is never in this week.
     const lead = isNext ? reader.pieces[reader.at - 1]!.form : ''
@@ -88,6 +89,8 @@ export const day: Step = (reader) => {
       isNext,
       ...(which === 0 && { isThis: true }),
       ...(coming.test(lead) && { isComing: true }),
+      // "下下周一"
+      ...(isAfterNext && { weeksLater: 1 }),
     })
     // "el lunes que viene", "lundi prochain"
     if (/^(?:que |pr[oó])/.test(reader.pieces[reader.at]?.form ?? '')) said.isNext = reader.take('next') === 1

@@ -71,6 +71,12 @@ const isThere =
 const pastNoon =
   /^(?:(?:ao?|à|alle|às) )?(?:(meio[- ]dia|mediod[ií]a|midi|mezzogiorno)|(meia[- ]noite|medianoche|minuit|mezzanotte)) (?:et?|y) (?:(meia|media|demie?|mezz[ao])|quinze|cuarto|quart|un quarto)(?!\p{L})/u
 
+/** "明晚8点" is "明天晚上8点". */
+const shortDay = /^([明后後])([早晚])上?/
+/** "每周一三五" and "周二、四": one after the other. "周一三点" has an hour, and "周五一早" is early on Friday. */
+const moreDays = /^、?([二三四五六日])(?=[、二三四五六日早晚上下中的各都提我要去有不，。\s\d]|$)/
+const daysOfWeek = '一二三四五六日'
+
 /** In letters. What tells "the sun" from a Sunday stands right before it. */
 const longestLead = 40
 
@@ -103,6 +109,19 @@ export function piecesOf(text: string): Piece[] {
     if (noon) {
       const [{ length }, , night, half] = noon
       take(length, { clock: { h: night ? 0 : 12, mi: half ? 30 : 15, isExact: true } })
+      continue
+    }
+    const [short, day, part] = shortDay.exec(rest) ?? []
+    if (short) {
+      take(1, { words: timeWords.get(day === '明' ? '明天' : '后天')! })
+      take(short.length - 1, { words: timeWords.get(`${part}上`)! })
+      continue
+    }
+    const [said, next = ''] = moreDays.exec(rest) ?? []
+    const last = /(?:周|星期|礼拜)(?:[一二三四五六]、?)*([一二三四五六])$/.exec(plain.slice(0, at))?.[1] ?? ''
+    if (said && last && daysOfWeek.indexOf(next) > daysOfWeek.indexOf(last)) {
+      take(said.length - 1, { words: timeWords.get('和')! })
+      take(1, { words: timeWords.get(`周${next}`)! })
       continue
     }
     // "2moro" and "2 mal täglich" begin with a digit, and are no numbers.

@@ -171,6 +171,8 @@ const rows: readonly Row[] = [
       45: "einer dreiviertelstunde, dreiviertelstunde, tres cuartos de hora, trois quarts d'heure, tre quarti d'ora, três quartos de hora, 三刻钟",
       90: `an hour and a half, one and a half hours, anderthalb stunden, eineinhalb stunden, einer stunde und einer halben, hora y media,
       una hora y media, une heure et demie, 一个半小时, un'ora e mezza, uma hora e meia`,
+      150: '两个半小时, 2个半小时',
+      210: '三个半小时, 3个半小时',
       // Who says fifteen days means two weeks.
       20160: 'a fortnight, fortnight, quince días, quince dias, quinze jours, quindici giorni, quinze dias',
     },
@@ -231,6 +233,7 @@ const rows: readonly Row[] = [
       0: "today, 2day, heute, heut, hoy, aujourd'hui, oggi, hoje, vandaag, dziś, dzisiaj, 今天",
       1: 'tomorrow, tmrw, tmr, tmw, tomoz, 2moro, 2morrow, tomorow, tommorow, tommorrow, morgen, mañana, demain, domani, amanhã, jutro, 明天',
       2: 'the day after tomorrow, day after tomorrow, übermorgen, pasado mañana, après-demain, dopodomani, depois de amanhã, overmorgen, pojutrze, 后天, 後天',
+      3: '大后天, 大後天',
       // "Hier" alone is "here" in German.
       [-1]: 'yesterday, last night, gestern, letzte nacht, ayer, anoche, hier à, hier vers, hier matin, hier soir, ieri, ontem, 昨天, 昨晚',
       [-2]: 'the day before yesterday, day before yesterday, vorgestern, anteayer, antier, avant-hier, avantieri, anteontem, 前天',
@@ -245,7 +248,7 @@ const rows: readonly Row[] = [
       4: 'thursday, thu, thur, thurs, donnerstag, jueves, jeudi, giovedì, quinta-feira, na quinta, na quinta-feira, a de quinta, o de quinta, 周四, 星期四, 礼拜四, donderdag, czwartek, czwartku',
       5: 'friday, fri, freitag, viernes, vendredi, venerdì, sexta-feira, na sexta, na sexta-feira, a de sexta, o de sexta, 周五, 星期五, 礼拜五, vrijdag, piątek, piątku',
       6: 'saturday, sat, samstag, sonnabend, sábado, samedi, sabato, 周六, 星期六, 礼拜六, zaterdag, sobota, sobotę, soboty',
-      7: 'sunday, sun, sonntag, domingo, dimanche, domenica, 周日, 星期日, 星期天, 周天, zondag, niedziela, niedzielę, niedzieli',
+      7: 'sunday, sun, sonntag, domingo, dimanche, domenica, 周日, 星期日, 星期天, 周天, 礼拜天, 礼拜日, zondag, niedziela, niedzielę, niedzieli',
     },
   ],
   [
