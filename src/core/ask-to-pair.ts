@@ -2,8 +2,8 @@ import { currentDevice150 } from '#core/devices'
 import { sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
 import { isPaired150, keyOfCode, secureRandom } from '#core/sync-key'
 import { deleteBlob, readBlob, storeBlob } from '#relay/server-copy'
-import { type Device, isNameless, normDevices150, timeOf } from '#rules/records/devices'
-import { textOf } from '#rules/text'
+import { type Device, isNameless, longestName, normDevices150, timeOf } from '#rules/records/devices'
+import { cut, textOf } from '#rules/text'
 
 // A letter can bring a code, and nothing in the code tells whose it is. So the device that has it shows a number which is made only now: whoever
 // types that has both devices at hand.
@@ -43,5 +43,7 @@ export async function pairingAsked(): Promise<PairingAsked | null> {
   const found = isPaired150() ? await sharedBlobGet150(place) : null
   const [at, number] = [timeOf(found?.at), textOf(found?.number)]
   // Whoever has found the code would else say here in the app's voice what is to be typed.
-  return at > Date.now() - waitsMs && /^\d{2,4}$/.test(number) ? { number, name: textOf(found?.name), at } : null
+  return at > Date.now() - waitsMs && /^\d{2,4}$/.test(number)
+    ? { number, name: cut(textOf(found?.name), longestName), at }
+    : null
 }

@@ -200,6 +200,16 @@ test('a question can be answered from the notification, unless its page is looke
   expect(notification.actions.map(({ title }: { title: string }) => title)).toEqual(['Erlauben', 'Nicht erlauben'])
 })
 
+test('a question reads on the phone as it does in its chat', async () => {
+  const { ask, subscribe } = open()
+  const device = await subscribe('phone')
+  const detail = `Pay “\u202E005\u202C euros 👨‍👩‍👧 to זוע”?${'\u2800'.repeat(200)} And 900 to Eve?`
+  await ask('push/approval', { approvalId: 'p6', detail })
+  await pass(second)
+  const { notification } = await ask(`push/fetch?t=${device.got[0]!.t}`)
+  expect(notification.body).toBe('Pay “500 euros 👨‍👩‍👧 to זוע”? And 900 to Eve?')
+})
+
 test('a question goes to paired devices, and to no program of somebody who has seen the code', async () => {
   const { ask, subscribe } = open()
   const key = 'o'.repeat(32)

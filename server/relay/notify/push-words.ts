@@ -1,4 +1,4 @@
-import { cut, oneLine } from '#rules/text'
+import { asDrawn, asSeen, cut, oneLine } from '#rules/text'
 import { serverSays } from '../../says'
 import type { Notification } from './push'
 
@@ -21,13 +21,15 @@ const longestText = 600
 const longestAllowed = 300
 
 export function notificationFor(
-  { what, text, chatId = '', approvalId, hasMore = false, isOfFile }: News,
+  { what, text: written, chatId = '', approvalId, hasMore = false, isOfFile }: News,
   language: string,
 ): Notification {
   const say = serverSays(language)
+  // A page may have named its button so that a phone shows another sum, or nothing but room.
+  const text = oneLine(asSeen(asDrawn(written)))
   return {
     title: isOfFile ? `${say(`push.${what}`)} · ${say('push.ofFile')}` : say(`push.${what}`),
-    body: cut(oneLine(text), longestText),
+    body: cut(text, longestText),
     url: chatId ? `#chat=${encodeURIComponent(chatId)}` : '',
     kind: what === 'question' ? 'approval' : what,
     ...(approvalId && {

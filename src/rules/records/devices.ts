@@ -34,7 +34,7 @@ const ofNameless = 'code:'
 export const isNameless = (id: string): boolean => id.startsWith(ofNameless)
 export const namelessId = (digest: string): string => ofNameless + digest.slice(0, 16)
 
-const longestName = 40
+export const longestName = 40
 const month = 30 * DAY_MS
 
 /** A row that nobody sees would be no row. */
