@@ -100,7 +100,8 @@ function chosenOnWay(it: Sending, press: Press, told: readonly string[]): string
   return [
     ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
     ...picked.slice(0, most.picked),
-    ...dateOn(press, [...told, ...it.values.map(([, value]) => value)]),
+    // “4” may be the number of a thing.
+    ...dateOn(press, [...told, ...it.values.flatMap(([, value]) => (/^\d+$/.test(value) ? [] : value))]),
     ...monthOf(press),
   ]
 }
