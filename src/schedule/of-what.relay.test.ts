@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { openChat } from '#core/state'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -8,6 +8,12 @@ import { type Asked, isAnswering } from '../../tests/support/model-server'
 // "What shall I remind you of?" is answered with a thing. All else that is said there is none.
 
 const around = wholeTurns()
+
+// On the 3rd itself, “on the 3rd” leaves the hour open.
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 16, 10), shouldAdvanceTime: true })
+  return () => void vi.useRealTimers()
+})
 
 async function setAfter(answer: string): Promise<(string | undefined)[]> {
   around.models.when(isAnswering, 'I see.')
