@@ -8,6 +8,7 @@ import { unreadLine } from '#files/tell-what-came'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
 import { constraints85 } from '#rules/answers/wanted-form'
 import type { AnsweringTurn } from '#talk/turn-record'
+import { farFrom } from '#turn/others/had-read'
 import { filesBefore } from '#turn/others/whose-word'
 import { fileCalled } from '#understand/place-read'
 
@@ -33,7 +34,10 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   if (isComposed) {
     const files = unseen ? readable.map(asUnseen) : readable
     const sent = readable.map(({ name }): string | undefined => fileCalled(name))
-    const others = filesBefore(turn).flatMap(({ of }) => (sent.includes(of.name) ? [] : (of.name ?? [])))
+    const isFar = farFrom(turn, reply)
+    const others = filesBefore(turn).flatMap(({ of, text }) =>
+      sent.includes(of.name) || isFar(text) ? [] : (of.name ?? []),
+    )
     answer.content = await composeFileAnswer65(text, files, reply, told, chat, others)
     answer.tellsReading = true
   } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)

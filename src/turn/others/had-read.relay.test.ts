@@ -44,6 +44,20 @@ test.each([
   expect([answer.content, answer.hadRead?.line]).toEqual([reply, expected])
 })
 
+test('a long answer that has no word of a mail says nothing of it, nor does the next one; what speaks of the same does', async () => {
+  const id = talkWith(drugs)
+  const pizza =
+    'Cut a pizza into four equal slices. Whoever eats one slice has had a quarter of it, and with two slices half the pizza is gone. The lower number counts the parts, the upper one those that were eaten.'
+  const answer = await answerIn(id, 'Explain fractions to my daughter', pizza)
+  expect(answer.hadRead).toEqual({
+    of: [{ name: 'info@drugs.example' }],
+    place: expect.stringContaining('drugs.example'),
+  })
+  expect((await answerIn(id, 'And how do I explain thirds?', pizza)).hadRead?.line).toBeUndefined()
+  const about = await answerIn(id, 'Which pills go with pizza?', `${pizza} Zolan is fine.`)
+  expect(about.whence ?? about.hadRead?.line).toContain('info@drugs.example')
+})
+
 test('the latest are named, and how many more', async () => {
   const mails = ['a', 'b', 'c', 'd'].map((name) => ({
     content: name,

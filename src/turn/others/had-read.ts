@@ -95,15 +95,37 @@ export function hadRead(turn: Read, reply: string, told?: string): Pick<Message,
   const areRules = of.every(({ kind }) => kind === 'rules')
   if (areRules && before.some(({ hadRead }) => hadRead?.line)) return { hadRead: { of } }
   const says = turnSays(tellingOf(turn.text, messages))
-  const places = placesOf(of, says)
-  const line = says('read.line', { places })
+  const place = says('read.before', { places: placesOf(of, says) })
+  const near = whoHadASay(turn, reply, told, farFrom(turn, reply))
+  // Whatever is kept of it says so all the same.
+  if (near.length === 0) return { hadRead: { of, place } }
+  const line = says('read.line', { places: placesOf(near, says) })
   // Neither thanks nor what the app itself has answered since says whose word it is.
   const isAsBefore = before.findLast(({ whence, hadRead }) => whence ?? hadRead?.line)?.hadRead?.line === line
-  return { hadRead: { of, line, place: says('read.before', { places }), ...(isAsBefore && { isAsBefore }) } }
+  return { hadRead: { of, line, place, ...(isAsBefore && { isAsBefore }) } }
 }
 
-/** First those that speak of the same, and of all the latest. */
-function whoHadASay(turn: Read, reply: string, told?: string): Teller[] {
+/**
+ * How fractions work is explained in fifty words, and none of them stands on the receipt that was sent before: to name that would only puzzle. “None today” may rest on
+ * anything, unless the file that it is about stands right above it.
+ */
+export function farFrom(turn: Read, reply: string): (text: string, message?: Message) => boolean {
+  const matter = new Set(signsOf(`${turn.text}\n${reply}`).filter((sign) => !/^\d$/.test(sign)))
+  const isTelling = matter.size >= leastTelling || (turn.message?.files?.length ?? 0) > 0
+  // Nobody had a say in the answer before either that names none.
+  const isNone = ({ hadRead }: Message) => hadRead !== undefined && !hadRead.line
+  return (text, message) =>
+    isTelling && ((message && isNone(message)) || !signsOf(text).some((sign) => matter.has(sign)))
+}
+const leastTelling = 15
+
+/** First those that speak of the same, and of all the latest. Whoever has written a text that `isFar` is left out. */
+function whoHadASay(
+  turn: Read,
+  reply: string,
+  told?: string,
+  isFar: ReturnType<typeof farFrom> = () => false,
+): Teller[] {
   const { chat, message, answer, text, recalled = [] } = turn
   const isTold = told === undefined ? () => true : finderOf(told)
   const at = message ? chat.messages.indexOf(message) : -1
@@ -118,17 +140,17 @@ function whoHadASay(turn: Read, reply: string, told?: string): Teller[] {
     ...before.slice(first).filter((one, at) => (isSummedUp && first + at < summedUp(chat)) || isTold(one.content)),
   ]
     .map((one) => ({ one, of: tellersOf(one, turn.chat) }))
-    .filter(({ of }) => of.length > 0)
+    .filter(({ one, of }) => of.length > 0 && !isFar(one.content, one))
     .sort((one, other) => Number(isNear(one.one)) - Number(isNear(other.one)))
   const sent = (message?.files ?? []).map(({ name }): string | undefined => fileCalled(name))
   const isKeptTold = finderOf(told ?? keptFor(text).join('\n'))
   const kept = keptRecords().filter((one) => !one.isOwn && isKeptTold(one.text))
   const all: Teller[] = [
     ...instructionsOfOthers(chat).map((): Teller => ({ kind: 'rules' })),
-    ...kept.map(({ text }) => ofKept(text)),
-    ...appOfOthers(chat).flatMap(({ of, text }) => (isTold(text) ? of : [])),
+    ...kept.flatMap(({ text }) => (isFar(text) ? [] : ofKept(text))),
+    ...appOfOthers(chat).flatMap(({ of, text }) => (isTold(text) && !isFar(text) ? of : [])),
     // Those of now stand right above.
-    ...filesBefore(turn).flatMap(({ of }) => (sent.includes(of.name) ? [] : of)),
+    ...filesBefore(turn).flatMap(({ of, text }) => (sent.includes(of.name) || isFar(text) ? [] : of)),
     ...heard.flatMap(({ of }) => of),
     // Those that were listed have their senders there.
     ...(answer.mails?.length ? [] : [...readNow(turn).map(({ of }) => of), ...inviters(turn)]),
