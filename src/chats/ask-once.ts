@@ -96,6 +96,7 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
   if (!(await guard('Asking in a chat', post, null)) || !chat) return 'deny'
   const approval = guard('Noting a question', () => note(chat, card, text, ofAbove), undefined)
   if (approval) {
+    Object.assign(cardOf(chat, card.id) ?? card, { approvalId: approval.id })
     save(chat)
     const askThere = async () => {
       const hasMore = Boolean(await picture) || approval.isCut === true

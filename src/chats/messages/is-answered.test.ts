@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
-import { turnAlreadyReplied81 } from '#chats/messages/is-answered'
+import { dropOpenQuestions, turnAlreadyReplied81 } from '#chats/messages/is-answered'
 import { newChat } from '#chats/new-chat'
-import type { Message } from '#core/records'
+import type { Approval, Message } from '#core/records'
+import { state } from '#core/state'
 
 const card = { id: 'a1', kind: 'keep-read', buttons: [], resolved: '' }
 const toKeep = {
@@ -29,4 +30,14 @@ test.each<[what: string, message: Partial<Message>, isReply: boolean]>([
     messages: [question, { role: 'assistant', content: 'Here.', ts: 2, id20: 'm2', ...message } as Message],
   })
   expect(turnAlreadyReplied81(chat, 'm1')).toBe(isReply)
+})
+
+test('a question that is asked anew after a reload waits once, also on the Status screen', () => {
+  const question: Message = { role: 'user', content: 'Book it', ts: 1, id20: 'm1' }
+  const asks = { role: 'assistant', content: 'Shall I?', ts: 2, confirm74: { ...card, approvalId: 'p1' } } as Message
+  const chat = Object.assign(newChat(), { messages: [question, asks] })
+  state.approvals105.list = ['p1', 'p2'].map((id) => ({ id, status: 'pending' }) as Approval)
+  dropOpenQuestions(chat, 'm1')
+  expect(chat.messages).toEqual([question])
+  expect(state.approvals105.list.map(({ id }) => id)).toEqual(['p2'])
 })

@@ -1,4 +1,5 @@
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { isFailed } from '#render/failure-answers'
 
 /**
@@ -15,7 +16,12 @@ export function dropOpenQuestions(chat: Chat, messageId: string | undefined): vo
   const first = chat.messages.findIndex((message) => messageId && message.id20 === messageId)
   if (first < 0) return
   const isOfTurn = ({ turnId177 }: Message) => (turnId177 ?? messageId) === messageId
-  chat.messages = chat.messages.filter((one, at) => at <= first || !isOpenQuestion(one) || !isOfTurn(one))
+  const former = chat.messages.filter((one, at) => at > first && isOpenQuestion(one) && isOfTurn(one))
+  chat.messages = chat.messages.filter((one) => !former.includes(one))
+  const rows = former.map(({ confirm74 }) => confirm74?.approvalId)
+  state.approvals105.list = state.approvals105.list.filter(
+    ({ id, status }) => status !== 'pending' || !rows.includes(id),
+  )
 }
 
 /** A turn with a real reply never runs again from the same message. */

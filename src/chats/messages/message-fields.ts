@@ -277,6 +277,8 @@ export interface ConfirmCard {
   buttons: { id: string; label: string }[]
   /** The id of the button pressed, or "expired". */
   resolved?: string
+  /** Its row on the Status screen. */
+  approvalId?: string
   fields?: Record<string, string>
   /** What stands below a field as its `note` goes with its value, as long as nobody has changed that. */
   editable?: {

@@ -13,7 +13,7 @@ const none =
 
 export function drawApprovals(): Markup {
   const pending = pendingApprovals105(state.approvals105)
-  const decided = state.approvals105.list.filter((one) => !pending.includes(one)).slice(0, mostDecided)
+  const decided = state.approvals105.list.filter(({ status }) => status !== 'pending').slice(0, mostDecided)
   if (pending.length + decided.length === 0) return emptyLine(none)
   return html`${settingGroup('Waiting for you', pending.map(waitingRow))}${settingGroup('Answered', decided.map(decidedRow))}`
 }

@@ -1,3 +1,4 @@
+import { ASK_EXPIRY_MS125 } from '#chats/ask-once'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { ListOf } from '#core/records'
@@ -57,8 +58,11 @@ export function dropResolver105(id: string): void {
   repaint()
 }
 
+/** Another tab may still ask. A question of a page that is gone would else wait for ever. */
 export function pendingApprovals105({ list }: ListOf<Approval>): Approval[] {
-  return list.filter(({ status }) => status === 'pending')
+  const isOpen = ({ id, kind, at }: Approval) =>
+    Object.hasOwn(lasting, kind) || resolvers.has(id) || Date.now() - at < ASK_EXPIRY_MS125
+  return list.filter((one) => one.status === 'pending' && isOpen(one))
 }
 
 export function recordRun105(store: ListOf<TaskRun>, raw: unknown): TaskRun {

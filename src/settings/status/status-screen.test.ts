@@ -127,9 +127,11 @@ test('the first line tells of what matters most, not of what began last', () => 
 })
 
 test('what a chat asks for can be allowed here, and the record then says what came of it', async () => {
+  // Its page is gone, and nobody waits for it any more.
+  const former = recordApproval105(state.approvals105, { title: 'Former', at: 1 })
   const answer = askOnce74(chat, { text: 'Send this mail?', buttons: [{ id: 'yes', label: 'Send' }] })
   await vi.advanceTimersByTimeAsync(0)
-  recordApproval105(state.approvals105, { title: 'Old', at: 1 })
+  recordApproval105(state.approvals105, { title: 'Old', at: Date.now() })
   presses.tab('approvals')
   expect(shown()).toHaveLength(2)
   const [old, asked] = state.approvals105.list
@@ -140,7 +142,7 @@ test('what a chat asks for can be allowed here, and the record then says what ca
   expect(late).toContain('Allowed too late — nothing went ahead.')
   expect(done).toMatch(/^Approval Allowed · Trip · .* Send this mail\? Allowed — the action already happened\./)
   presses.removeApproval(old!.id)
-  expect(state.approvals105.list).toEqual([asked])
+  expect(state.approvals105.list).toEqual([asked, former])
 })
 
 test('the log shows lines from the chosen level on, without any key, and only when it is wanted', () => {
