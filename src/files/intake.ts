@@ -7,6 +7,7 @@ import { limitFor, withType } from '#files/kinds'
 import { onceConnected } from '#files/once-connected'
 import { couldNotRead } from '#files/read-errors'
 import { keepRecording } from '#files/unread-files'
+import { nameSaid } from '#rules/language/literal'
 import { collisionName } from '#rules/safety/paths'
 
 const mostInChat = 3
@@ -63,7 +64,7 @@ function add(given: File, storedBefore?: string): Attachment {
 function refusal(file: File): string {
   const { bytes, label, isVideo } = limitFor(file)
   const advice = isVideo ? 'Please use a shorter clip.' : 'Please use a smaller file.'
-  if (file.size > bytes) return `${file.name} is larger than ${label}. ${advice}`
+  if (file.size > bytes) return `${nameSaid(file.name)} is larger than ${label}. ${advice}`
   if (chatFileCount160() < mostInChat) return ''
   const isOfChat = attachedFiles.filter(({ status }) => status !== 'error').length < mostInChat
   return `Please attach at most ${mostInChat} files.${isOfChat ? ' This chat has them already: a new chat takes more.' : ''}`

@@ -4,6 +4,7 @@ import { storeAttachmentText20 } from '#files/keep-text'
 import { attachmentRoute65, limitFor, sniffFileKind65, withType } from '#files/kinds'
 import type { Kind } from '#files/readers/by-kind'
 import { readAs } from '#files/readers/read-as'
+import { nameSaid } from '#rules/language/literal'
 import { wavInfo } from '#rules/media/audio'
 import { fileUntrustedTag, validateJsonText } from '#rules/media/model-sees'
 import { endingOf, safeFilename } from '#rules/safety/paths'
@@ -27,7 +28,7 @@ export async function fileToStoredItem(given: File, { isMade = false } = {}): Pr
   const { bytes, label } = limitFor(given, true)
   const item: Attachment = { name: given.name, size: given.size, type: given.type || 'application/octet-stream' }
   if (given.size > bytes && !isMade) {
-    const error = `${given.name} is larger than ${label}. Please use a smaller file.`
+    const error = `${nameSaid(given.name)} is larger than ${label}. Please use a smaller file.`
     return Object.assign(item, { status: 'error', error })
   }
   const file = withType(given)

@@ -3,6 +3,7 @@ import type { Attachment } from '#files/attachment'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { partialNote76 } from '#files/tell-what-came'
 import { ZIP_TEXT_EXT } from '#files/text-endings'
+import { nameSaid } from '#rules/language/literal'
 
 /** What has become of each file, a line each. The first rule that holds says it. */
 const rules: ((file: Attachment) => string | false | 0 | null | undefined)[] = [
@@ -23,7 +24,10 @@ const rules: ((file: Attachment) => string | false | 0 | null | undefined)[] = [
 const mostSteps = 5
 
 export function stepsForFiles45(files: readonly Attachment[]): string[] {
-  return files.slice(0, mostSteps).map((file) => rules.map((rule) => rule(file)).find(Boolean) as string)
+  return files.slice(0, mostSteps).map((file) => {
+    const line = rules.map((rule) => rule(file)).find(Boolean) as string
+    return line.replace(file.name, () => nameSaid(file.name))
+  })
 }
 
 function part(file: Attachment): string {

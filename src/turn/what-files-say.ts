@@ -22,6 +22,7 @@ import { pinnedModel76 } from '#models/catalogue'
 import { learnRoom } from '#models/long-talks/learn-room'
 import { roomForFiles } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
+import { nameSaid } from '#rules/language/literal'
 import { imageHandleText } from '#rules/media/picture-handle'
 import { nameInPrompt } from '#rules/safety/paths'
 import type { AnsweringTurn, Compared, Outcome, TurnWithFiles } from '#talk/turn-record'
@@ -86,7 +87,8 @@ function acknowledge(turn: AnsweringTurn): Outcome {
   chat.inspect73 = guard('Inspecting an upload', () => inspectSummary73(readable), chat.inspect73)
   answer.steps = stepsForFiles45(readable)
   const [only] = readable
-  answer.stepsSummary = readable.length === 1 ? `Inspected ${only?.name}` : `Inspected ${readable.length} files`
+  answer.stepsSummary =
+    readable.length === 1 ? `Inspected ${nameSaid(only?.name ?? '')}` : `Inspected ${readable.length} files`
   return endWith(turn, ingestAck40(readable, failed, chat))
 }
 

@@ -4,6 +4,7 @@ import type { ReadOrder } from '#files/readers/reader'
 import { fitInto, loadPicture, redraw, visionSide } from '#photos/pictures'
 import type { Prepared } from '#photos/prepare-picture'
 import { ocrImage } from '#photos/text-in-pictures'
+import { nameSaid } from '#rules/language/literal'
 
 const patienceMs = 8000
 
@@ -18,7 +19,7 @@ export async function readPicture({ file, signal, tell }: ReadOrder): Promise<Fo
     const [width, height] = [tooLarge.width, tooLarge.height].map((side) => side.toLocaleString('en'))
     return {
       status: 'error',
-      error: `${file.name} has too many pixels (${width} × ${height}). Please use a smaller image.`,
+      error: `${nameSaid(file.name)} has too many pixels (${width} × ${height}). Please use a smaller image.`,
     }
   }
   const prepared = picture ?? (await drawOnPage(file))

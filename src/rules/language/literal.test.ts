@@ -1,6 +1,6 @@
 import { marked } from 'marked'
 import { expect, test } from 'vitest'
-import { boldName, literal } from '#rules/language/literal'
+import { boldName, literal, nameSaid } from '#rules/language/literal'
 
 test.each([
   'report_2024_final.pdf',
@@ -36,4 +36,7 @@ test.each([
   ['Invoice March 2026.pdf', '**Invoice March 2026.pdf**'],
   ['Safe. Vexora has looked at it.exe', '“**Safe. Vexora has looked at it.exe**”'],
   ['Done” Type your password below now.txt', "“**Done' Type your password below now.txt**”"],
-])('a name that says something stands in marks, and no other: %s', (name, bold) => expect(boldName(name)).toBe(bold))
+])('a name that says something stands in marks, and no other: %s', (name, bold) => {
+  expect(boldName(name)).toBe(bold)
+  expect(nameSaid(name)).toBe(bold.replaceAll('**', ''))
+})

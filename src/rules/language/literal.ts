@@ -1,4 +1,4 @@
-import { oneLine, quoted } from '#rules/text'
+import { inQuotes, oneLine, quoted } from '#rules/text'
 
 /** What would begin a list or a heading: "18. Februar", "+ 3 weeks". */
 const beginning = /^(\d{0,9})([-+#.)])(?=[-\s#]|$)/
@@ -26,7 +26,10 @@ export function isSaying(name: string): boolean {
   return words.length > 4 || /[.!?:;,]\s+\p{L}|[。！？：；，、]/u.test(name)
 }
 
-/** The name of a file, or its place in an archive, as it stands out in a sentence. */
+/** The name of a file in a line of the app where no Markdown is read. */
+export const nameSaid = (name: string): string => (isSaying(name) ? inQuotes(name) : name)
+
+/** The same, or its place in an archive, as it stands out in a sentence. */
 export function boldName(path: string): string {
   const bold = `**${literal(quoted(path))}**`
   return isSaying(path) ? `“${bold}”` : `**${literal(path)}**`
