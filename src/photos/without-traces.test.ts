@@ -98,3 +98,10 @@ test('for everybody, a photo of a newer phone says nothing of its camera either,
   expect([shown.length, shown.includes('dots'), shown.includes(day)]).toEqual([photo.length, true, false])
   for (const end of [20, 40, 60, 90, 120]) expect(withoutTraces(bytes(photo.slice(0, end)))).toHaveLength(end)
 })
+
+test('what a phone has put behind a photo stays at home, and a gap before its notes hides no place', async () => {
+  const photo = `\xff\xd8\xff${part('\xe1', `Exif\0\0${exif}`)}${size}${dots}\xff\xd9`
+  const sent = text(await photoWithoutPlace(new Blob([bytes(`${photo}film of Bari`)])))
+  expect([sent.length, sent.includes(day)]).toEqual([photo.length, true])
+  expect(sent).not.toMatch(/north|Bari/)
+})

@@ -34,15 +34,16 @@ export async function photoWithoutPlace(file: Blob): Promise<Uint8Array<ArrayBuf
   // As some cameras keep them, such notes with a picture behind.
   if (/^(?:II\*\0|MM\0\*)/.test(wordAt(bytes, 0, 4))) forgetPlace(bytes)
   if (wordAt(bytes, 0, 3) !== '\xff\xd8\xff') return withoutTraces(bytes)
-  for (let at = 2; bytes[at] === 0xff && bytes[at + 1] !== scan; ) {
-    const next = at + 2 + (bytes[at + 2] ?? 0) * 256 + (bytes[at + 3] ?? 0)
-    const notes = bytes.subarray(at + 4, next)
-    const isTold =
-      bytes[at + 1] === 0xe1 && (wordAt(notes, 0, 6) === 'Exif\0\0' ? !forgetPlace(notes.subarray(6)) : hasPlace(notes))
-    if (isTold) notes.fill(0)
-    at = next
+  let last = 2
+  for (const { mark, from, next, to } of stretchesOf(bytes)) {
+    const notes = bytes.subarray(from + 4, next)
+    const isExif = wordAt(notes, 0, 6) === 'Exif\0\0'
+    const isTold = mark === 0xe1 && (isExif ? !forgetPlace(notes.subarray(6)) : hasPlace(notes))
+    if (isTold || (mark === 0xe2 && wordAt(notes, 0, 3) === 'MPF')) notes.fill(0)
+    last = to
   }
-  return bytes
+  // The film that a phone has put behind it tells the place as well.
+  return joined(Uint8Array, [bytes.subarray(0, last), Uint8Array.of(0xff, end)])
 }
 
 const hasPlace = (notes: Uint8Array) => new TextDecoder('latin1').decode(notes).includes('GPSL')
@@ -54,28 +55,41 @@ const [start, end, scan, comment] = [0xd8, 0xd9, 0xda, 0xfe]
 /** What programs have put there for themselves begins with such a mark. These alone say how the picture is to be shown. */
 const showsHow: Readonly<Record<number, string>> = { 224: 'JFIF', 226: 'ICC_PROFILE', 238: 'Adobe' }
 
+interface Stretch {
+  mark: number
+  /** Its own notes end at `next`, and the dots that may follow them at `to`. */
+  from: number
+  next: number
+  to: number
+}
+
 /** Stretch after stretch, as readers go through it: what lies between two of them they pass over. */
-function partsOfJpeg(bytes: Uint8Array): Uint8Array[] {
-  const parts: Uint8Array[] = [Uint8Array.of(0xff, start)]
+function stretchesOf(bytes: Uint8Array): Stretch[] {
+  const stretches: Stretch[] = []
   let at = 2
   while (true) {
     at = bytes.indexOf(0xff, at)
     const mark = bytes[at + 1]
-    if (at < 0 || mark === undefined || mark === end) break
+    if (at < 0 || mark === undefined || mark === end) return stretches
     if (mark === 0xff) at += 1
     else if (mark <= 1 || (mark >= 0xd0 && mark <= start)) at += 2
     else {
       const next = at + 2 + (bytes[at + 2] ?? 0) * 256 + (bytes[at + 3] ?? 0)
-      const isOfProgram = (mark >= 0xe0 && mark <= 0xef) || mark === comment
-      const isKept = !isOfProgram || (showsHow[mark] && wordAt(bytes, at + 4, 12).startsWith(showsHow[mark]))
-      const turned = mark === 0xe1 ? turnedIn(bytes.subarray(at + 4, next)) : 0
-      if (turned > 1) parts.push(turnedBy(turned))
-      const from = at
-      at = mark === scan ? endOfScan(bytes, next) : next
-      if (isKept) parts.push(bytes.subarray(from, at))
+      const to = mark === scan ? endOfScan(bytes, next) : next
+      stretches.push({ mark, from: at, next, to })
+      at = to
     }
   }
-  return [...parts, Uint8Array.of(0xff, end)]
+}
+
+function partsOfJpeg(bytes: Uint8Array): Uint8Array[] {
+  const parts = stretchesOf(bytes).flatMap(({ mark, from, next, to }) => {
+    const isOfProgram = (mark >= 0xe0 && mark <= 0xef) || mark === comment
+    const isKept = !isOfProgram || (showsHow[mark] && wordAt(bytes, from + 4, 12).startsWith(showsHow[mark]))
+    const turned = mark === 0xe1 ? turnedIn(bytes.subarray(from + 4, next)) : 0
+    return [...(turned > 1 ? [turnedBy(turned)] : []), ...(isKept ? [bytes.subarray(from, to)] : [])]
+  })
+  return [Uint8Array.of(0xff, start), ...parts, Uint8Array.of(0xff, end)]
 }
 
 /** The dots themselves, up to the next mark that is none of theirs. */
