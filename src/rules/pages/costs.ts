@@ -122,9 +122,15 @@ function withoutOtherDeals(prices: readonly string[], press: Press): readonly st
   return prices.filter((line) => isHere(line) || !isOther(line))
 }
 
-/** Who changes something that they have ordered before pays for it no second time: what else the page has a price for stands in another part. */
-export const pricesOfChange = (prices: readonly string[], press: Press): readonly string[] =>
-  ofPart(prices, press).concat(prices.filter((line) => isSum(line) && !isAmong(partsOf(press).own)(line)))
+/**
+ * Who changes something that they have ordered before pays for it no second time: what else the page has a price for stands in another part. But another plan may
+ * cost more each month from then on.
+ */
+export function pricesOfChange(prices: readonly string[], press: Press): readonly string[] {
+  const isHere = isAmong(partsOf(press).own)
+  const isStill = (line: string) => !isHere(line) && (isSum(line) || says.spans.test(plain(line)))
+  return [...ofPart(prices, press), ...prices.filter(isStill)]
+}
 
 /** “Knives from £9” leads to another site, and stands elsewhere on the page. */
 function advertsOn({ around, page: { elements = [], url } }: Press): string[] {

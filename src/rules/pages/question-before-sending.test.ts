@@ -917,6 +917,13 @@ test.each<[what: string, method: string, lines: string[], headings: string[], to
     [],
   ],
   [
+    'but another plan costs something from now on',
+    'PATCH',
+    ['Your plan', 'Premium 29.00 € a month', 'Begins', 'Friday', 'Save'],
+    ['Your plan', 'Begins'],
+    ['Premium 29.00 € a month'],
+  ],
+  [
     'what is ordered has a total, and below it stands a voucher',
     'POST',
     ['Your visit', 'Total 96.00 €', 'Save', 'Vouchers', 'A visit for two, 50.00 €'],

@@ -57,6 +57,8 @@ test.each([
   [['☑ Case', 'Case, Monday 18:00']],
   [['Guests: 2', 'Rooms: 2']],
   [['Birthday: 2001-01-17', 'Delivery: 17 January']],
+  [['Ends: 2028-01-17', 'Membership, 17/01/2027, 09:15']],
+  [['Return: 17/01/2027', 'Departure: 2027-01-17', 'Aegina, 17/01/2027, 09:15']],
 ])('nothing of %j is left out', (lines) => {
   expect(toldOnce(lines)).toEqual(lines)
 })

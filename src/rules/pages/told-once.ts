@@ -8,8 +8,9 @@ import { plain } from '#rules/pages/site-words'
  */
 export function toldOnce(lines: readonly string[]): string[] {
   const all = lines.map(read)
-  // “Return: 2027-01-17” beside “Departure” on that day is a second thing.
-  const isAlone = ({ value }: Line) => all.filter((one) => one.value === value).length === 1
+  // “Return: 2027-01-17” beside “Departure: 17 January” is a second thing.
+  const isAlone = ({ name, value }: Line) =>
+    all.filter((one) => one.value === value || (name && one.name && hasSameTime(value, one.value))).length === 1
   const isToldBy = (one: Line, other: Line) => {
     if (one === other || one.mark !== other.mark) return false
     const isPart = one.parts.every((part) => other.parts.includes(part))
@@ -39,6 +40,10 @@ const isMeeting = (line: string) =>
 function hasSameTime(value: string, line: string): boolean {
   if (isHour(value)) return isIn(plain(line), plain(value))
   const there = daysNamed(line)
+  // What ends on that day a year later is another thing.
+  const [years, yearsThere] = [yearsIn(value), yearsIn(line)]
+  if (years.length > 0 && yearsThere.length > 0 && !years.some((year) => yearsThere.includes(year))) return false
   const isDay = namesDay(value) || /^20\d\d-\d\d-\d\d$/.test(value)
   return isDay && value.length < 40 && daysNamed(value).some((day) => there.includes(day))
 }
+const yearsIn = (text: string): string[] => text.match(/(?<!\d)20\d\d(?!\d)/g) ?? []
