@@ -15,6 +15,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { type PlannedStep, type Run, type Snapshot, untilOurs } from '#browser/task/task-record'
 import { plansDeed } from '#browser/task/what-was-sent'
 import { pause } from '#relay/deadline'
+import { daysNamed } from '#rules/pages/calendar-days'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { cut, messageOf, oneLine } from '#rules/text'
@@ -117,7 +118,9 @@ async function readOn(plan: Plan, step: PlannedStep, page: Snapshot, name: strin
     if (went !== 'go on') return went
     const now = await look(job)
     if (!now || job.run.stopped || job.isOutdated) return true
-    if (now.text !== page.text || now.elements[0]?.y === before.elements[0]?.y) break
+    // The head of a page often stays where it is.
+    const isAtEnd = now.elements.every(({ y }, at) => y === before.elements[at]?.y)
+    if (now.text !== page.text || isAtEnd) break
     before = now
   }
   return 'go on'
@@ -265,14 +268,18 @@ function sameControl(planned: Snapshot, now: Snapshot, step: PlannedStep): Plann
   return nearest ? { ...step, element: nearest.i } : null
 }
 
-/** "23" may be the number of a control or what stands on one. Where the user has named the 23rd, and not what has that number, it is the day. */
-function byItsLabel({ task }: Job, page: Snapshot, step: PlannedStep): PlannedStep {
+/**
+ * "23" may be the number of a control or what stands on one. Where the user has named the 23rd, and not what has that number, it is the day. “For 2 on 23 January”
+ * names no second of January.
+ */
+function byItsLabel({ task: { instruction = '' } }: Job, page: Snapshot, step: PlannedStep): PlannedStep {
   const { element: label } = step
   if (typeof label !== 'string' || !/^\d+$/.test(label)) return step
-  const isNamed = ({ text }: PageElement) => isIn(task.instruction ?? '', text)
   const byNumber = lvElByRef5(page, label)
   const control = page.elements.find(({ text, interactable }) => text === label && interactable !== false)
-  const isMeant = control && isNamed(control) && !(byNumber?.text && isNamed(byNumber))
+  const days = daysNamed(instruction)
+  const isNamed = days.length > 0 ? days.some((day) => day.endsWith(`-${+label}`)) : isIn(instruction, label)
+  const isMeant = control && isNamed && !(byNumber?.text && isIn(instruction, byNumber.text))
   return isMeant ? { ...step, element: control.i } : step
 }
 

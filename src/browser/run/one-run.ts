@@ -36,6 +36,8 @@ export interface Job {
   readAhead?: { done: string; lines: readonly string[] } | undefined
   /** What a model has said of a press along with the lines of its page, as long as none of these tells anything. */
   toldAlong?: { about: string; answer: boolean | 'unsure' } | undefined
+  /** Its page was waited for in vain. */
+  isRestless?: true
   /** It can't answer two questions at once. */
   answersApart?: true
   /** What was found harmless from both ends: the next dish fills the same cart in the same way. */
@@ -120,7 +122,7 @@ const patience = {
 export async function look(job: Job, settling: number = patience.settling): Promise<Snapshot | null> {
   const { task, run } = job
   const { signal } = run.stop
-  const before = run.seen?.page
+  const { page: before, steps } = run.seen ?? {}
   let isComing = false
   try {
     const read = async (drawnBy = 0): Promise<SnapshotTaken> => {
@@ -146,11 +148,15 @@ export async function look(job: Job, settling: number = patience.settling): Prom
       await pause(patience.betweenBlanks, signal)
       ;({ snapshot: seen, state } = await read())
     }
-    // Whoever plans for “Loading…” can only wait, and a slow model takes half a minute to say so.
-    for (const end = Date.now() + patience.answering; isComing && isUnfinished(seen, before) && Date.now() < end; ) {
+    // Whoever plans for “Loading…” can only wait, and a slow model takes half a minute to say so. Many a page asks for news without an end: nobody waits for these twice.
+    const isSince = steps !== run.performed.length
+    const latest = Date.now() + (isSince ? patience.answering : 0)
+    const isUnfinished = () => isComing && isOnItsWay(seen, before, job.isRestless)
+    while (isUnfinished() && Date.now() < latest) {
       await pause(patience.betweenBlanks, signal)
       ;({ snapshot: seen, state } = await read())
     }
+    if (isSince && isUnfinished()) job.isRestless = true
     const left = timeToSend(job, seen)
     if (left > 0) {
       await pause(left, signal)
@@ -179,10 +185,11 @@ export async function saysMore(job: Job, page: Snapshot): Promise<boolean> {
 const shownOn = (page?: Snapshot) => [page?.text, ...(page?.elements ?? []).map(({ value }) => value)].join('\n')
 
 /** It says nothing new yet, or only that something is on its way: “Searching for hours …”. */
-function isUnfinished(now: Snapshot, before?: Snapshot): boolean {
+function isOnItsWay(now: Snapshot, before?: Snapshot, isRestless = false): boolean {
   const known = new Set(before?.text.split('\n'))
   const news = now.text.split('\n').filter((line) => !known.has(line))
-  return news.length === 0 || news.some((line) => line.length < 80 && /\p{L}\s?(?:…|\.{3})$/u.test(line))
+  if (news.length === 0) return !isRestless
+  return news.some((line) => line.length < 80 && /\p{L}\s?(?:…|\.{3})$/u.test(line))
 }
 
 /**

@@ -149,6 +149,7 @@ test.each([
   ['What does a boat cost on 23 January?', '23', 24],
   ['What does a boat cost on 22 January?', '23', 23],
   ['What does a boat cost?', '23', 23],
+  ['What does a boat for 2 cost on 23 January?', '2', 2],
 ])('“%s”: of the days of a calendar, “%s” presses control %i', async (wish, element, pressed) => {
   vi.mocked(lvPost5).mockClear()
   looks = ['Pick a day', 'It costs 39 euros']
@@ -708,6 +709,29 @@ test('who waits for words gets them also where the page asks its site for them a
   expect((await run([{ action: 'waitFor', text: 'leaves at', timeoutMs: 1500 }])).lines).toContain(
     'Waited for "leaves at"',
   )
+})
+
+test('who reads on gets what is new there by one plan, also below a head that stays in view', async () => {
+  looks = ['Lamps']
+  buttons = 2
+  let [times, plans] = [0, 0]
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'scroll') times += 1
+    if (times === 3) looks = ['The lamp costs 39 euros']
+    const answer = (await usual(path, body as never)) as { snapshot?: { elements: { y: number }[] } }
+    const [, row] = answer.snapshot?.elements ?? []
+    if (row) row.y = 2000 - 300 * times
+    return answer
+  }) as never)
+  const ending = run([{ action: 'scroll' }])
+  const ask = late.auxCall79!
+  late.auxCall79 = (prompt, system, ...more) => {
+    if (system.startsWith('You drive') && !prompt.includes('39 euros')) plans += 1
+    return ask(prompt, system, ...more)
+  }
+  await ending
+  expect([times, plans]).toEqual([3, 1])
 })
 
 test('what a page sends only while the next plan is made is not done twice', async () => {
