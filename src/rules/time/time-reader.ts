@@ -69,12 +69,27 @@ export const amount = (reader: Reader): number | null => {
   const span = reader.take('span')
   if (span !== null && span >= 1440) reader.fullDays += span / 1440
   if (span !== null) return span
-  const count = reader.take('article') ?? number(reader)
-  const unit = count === null ? null : reader.take('unit')
+  const told = reader.take('article') ?? number(reader)
+  // "Two and a half hours", "deux heures et demie"
+  const isHalfFirst = told !== null && tookHalf(reader, 'unit')
+  const unit = told === null ? null : reader.take('unit')
+  const count = told !== null && (isHalfFirst || (unit !== null && tookHalf(reader))) ? told + 0.5 : told
   if (unit !== null && unit >= 1440) reader.fullDays += (count! * unit) / 1440
   if (unit !== null) return count! * unit
   reader.at = before
   return null
+}
+
+/** "And a half", before what it is a half of where that is named. */
+function tookHalf(reader: Reader, behind?: Sense): boolean {
+  const [and, a, half] = [0, 1, 2].map((ahead) => reader.pieces[reader.at + ahead]?.form ?? '')
+  const isHalf = (form = '') => /^(?:a half|demie?|medi[ao]|mezz[ao]|mei[ao])$/.test(form)
+  const isLed = /^(?:and|et|y|e)$/.test(and!)
+  // "Et demie" is one word of the tables.
+  const length = isLed && a === 'a' && half === 'half' ? 3 : isLed && isHalf(a) ? 2 : isHalf(and!.split(' ')[1]) ? 1 : 0
+  if (length === 0 || (behind && reader.look(behind, length) === null)) return false
+  reader.at += length
+  return true
 }
 
 /** "On the", "de la". A long row of them leads to nothing, and would be gone through from each of its words. */

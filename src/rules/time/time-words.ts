@@ -118,7 +118,9 @@ const rows: readonly Row[] = [
     {
       1: 'one, ein, eine, einer, einem, einen, eins, un, una, une, 一, uno, um, uma',
       2: 'two, a couple of, zwei, dos, un par de, deux, 二, 两, 兩, un paio di, dois, duas, um par de',
+      2.5: 'zweieinhalb',
       3: 'three, drei, tres, trois, 三, tre, três',
+      3.5: 'dreieinhalb',
       4: 'four, vier, cuatro, quatre, 四, quattro, quatro',
       5: 'five, fünf, cinco, cinq, 五, cinque',
       6: 'six, sechs, seis, 六',
@@ -171,7 +173,7 @@ const rows: readonly Row[] = [
       45: "einer dreiviertelstunde, dreiviertelstunde, tres cuartos de hora, trois quarts d'heure, tre quarti d'ora, três quartos de hora, 三刻钟",
       90: `an hour and a half, one and a half hours, anderthalb stunden, eineinhalb stunden, einer stunde und einer halben, hora y media,
       una hora y media, une heure et demie, 一个半小时, un'ora e mezza, uma hora e meia`,
-      150: '两个半小时, 2个半小时',
+      150: '两个半小时, 2个半小时, due ore e mezza, due ore e mezzo',
       210: '三个半小时, 3个半小时',
       // Who says fifteen days means two weeks.
       20160: 'a fortnight, fortnight, quince días, quince dias, quinze jours, quindici giorni, quinze dias',
