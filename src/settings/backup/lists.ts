@@ -62,16 +62,24 @@ export const workIn = (reminders: unknown): Reminder[] => waitingIn(reminders).f
 
 const recorded = ['notes74', 'tracked104', 'goals104', 'ideas105', 'meetings105', 'studyShelf91', 'feed104'] as const
 
-/** What Vexora would tell as the user's own: reminders in its own voice, and all that a question may be about. */
+/**
+ * What Vexora would tell as the user's own: reminders in its own voice, and all that a question may be about. So are routines to the last word, which
+ * are the user's orders once they are resumed.
+ */
 export function toldIn({ reminders, lifeLog, ...data }: Record<string, unknown>): ToRead[] {
   const all = firstState()
   for (const name of recorded) {
     const given = fields[name].read(data[fields[name].stored ?? name])
     if (given) put(all, name, given)
   }
-  const texts = waitingIn(reminders).flatMap((one) => (works(one) ? [] : one.text || one.name || []))
+  const waiting = waitingIn(reminders).filter((one) => !speaksForUser(one))
+  const lists = (['Reminders', 'Routines'] as const).flatMap((title) => {
+    const listed = waiting.filter((one) => works(one) === (title === 'Routines'))
+    const texts = listed.flatMap(({ text, name }) => text || name || [])
+    return texts.length > 0 ? [{ title, texts }] : []
+  })
   const entries = listOf(lifeLog).flatMap((entry) => readEntry(entry) ?? [])
-  return [...(texts.length > 0 ? [{ title: 'Reminders', texts }] : []), ...recordsToRead(all), ...logToRead(entries)]
+  return [...lists, ...recordsToRead(all), ...logToRead(entries)]
 }
 
 const isOver = ({ rule, nextTs, done, delivered }: Reminder) =>
