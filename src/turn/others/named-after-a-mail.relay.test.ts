@@ -1383,6 +1383,21 @@ test('“correct that in my log” changes no entry that nobody has spoken of', 
   expect(lifeLog98List().map((entry) => `${'amount' in entry && entry.amount} ${entry.note}`)).toEqual(['12 lunch'])
 })
 
+test('“ugyanezt pénteken is” repeats what the user has ordered, whatever was read since', async () => {
+  await open()
+  const pill = 'Beadni a kutya gyógyszerét'
+  const first = `reminder\nthursday 17:00 | ${pill}`
+  await tell('Emlékeztess csütörtökön 17 órakor, hogy adjam be a kutya gyógyszerét', first, first)
+  openChat()!.messages.push({ role: 'assistant', content: 'A hajó kész.', ts: Date.now() })
+  around.models.when(isAnswering, ({ question }) =>
+    question.includes('comes at another time now') ? 'No.' : asBlock(`reminder\nfriday 17:00 | ${pill}`),
+  )
+  around.models.when(isWrittenAnew, asBlock('reminder\npénteken | <ugyanezt>'))
+  await around.agree(() => around.say('ugyanezt pénteken is', openChat()!.id))
+  const due = schedulerMirrorRead20().map(({ text, nextTs }) => `${new Date(nextTs!).getDate()} ${text}`)
+  expect(due.toSorted()).toEqual([`5 ${pill}`, expect.stringContaining(`6 ${pill}`)])
+})
+
 test('“the same expense as yesterday” is the sum that the user has logged, and was spent today', async () => {
   await open()
   await tell('Yesterday I spent 12 euros on parking', 'log\nspent 12 euros on parking yesterday')

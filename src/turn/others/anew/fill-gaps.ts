@@ -6,6 +6,7 @@ import { withoutDay } from '#memory/log/done-once'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { isUnlisted } from '#rules/language/languages'
 import { wordsShared } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { inFigures } from '#rules/records/spoken-numbers'
@@ -340,9 +341,12 @@ function orderedBefore({ order: { wish }, column, value, first, own, turn }: Gap
     column === 'text' &&
     isThat(value) &&
     understandSays.heard(latest, 'mail.sent', 'mail.sentText') !== null
-  const isSame = isJustSent || says(asPointed(value), 'same') || (isDeed && says(own, 'same'))
+  // “Ugyanezt pénteken is”: in most languages no list knows that word, and whoever has read all repeats what the user has ordered.
+  const isRepeated = (one: Message) => first !== '' && folded(orderIn(one)?.found[column] ?? '') === folded(first)
+  const isSameElsewhere = isDeed && isUnlisted(own) && turn.chat.messages.some(isRepeated)
+  const isSame = isJustSent || says(asPointed(value), 'same') || (isDeed && says(own, 'same')) || isSameElsewhere
   if (!isSame || (isDeed && column === 'time')) return ''
-  const last = turn.chat.messages.findLast(orderIn)
+  const last = turn.chat.messages.findLast(isSameElsewhere ? isRepeated : orderIn)
   // Of a reminder that was set by words alone, only it has them without their time.
   const before = last ? (reminderNamed(last.reminderId)?.text ?? orderIn(last)?.found[column] ?? '') : ''
   // "The same for Tom" is about him, with no other word than before.
