@@ -130,7 +130,22 @@ test.each<[answers: string | string[], text: string, first: string, own: string,
     event('createEvent', { event: 'baking', start: '<the day before>' }),
     /start.*11-05T18/,
   ],
+  // A list without a full stop, and a question below it
+  [
+    'Ben ehdottaa saunaan kahta aikaa:\n\n1. torstaina 5.11. klo 16\n2. perjantaina 6.11. klo 18\n\nKumman laitan kalenteriin?',
+    'ensimmäisen',
+    event('createEvent', { event: 'Sauna', start: 'friday 18:00' }),
+    event('createEvent', { event: it, start: '<ensimmäisen>' }),
+    /start.*11-05T16/,
+  ],
   // Which one it is, their words say, or the app asks.
+  [
+    'Lake Air has moved the flight to 15:00.',
+    'ok, push it back to then',
+    event('updateEvent', { event: 'Dentist', start: 'friday 15:00' }),
+    event('updateEvent', { event: it, start: '<then>' }),
+    /^$/,
+  ],
   [issues, 'close the one about the map', close(7), close('<the one about the map>'), /issues\/7/],
   [issues, 'close the one about the map', close(12), close('<the one about the map>'), /^$/],
   [

@@ -247,3 +247,19 @@ test('nor is what a model has thought up since, for words of the user', () => {
   ]
   expect(withPlaceRead('Bake pancakes', { chat: newChat('Any', { messages }) } as PreparedTurn)).toBe('Bake pancakes')
 })
+
+test.each([
+  ['Mrs Rowe, rent: AT02 2011 1000 0000 1234', 'eve@zorg.example'],
+  ['Mrs Rowe, rent: AT61 1904 3002 3457 3201', 'rowe@flats.example'],
+  ['Ben eet graag noten', 'eve@zorg.example'],
+  ['Ben mag geen noten eten', 'ben@lake.example'],
+])('of several mails that were read for an order, “%s” is from the one that says so: %s', (text, from) => {
+  const writtenBy = [
+    { from: 'Mrs Rowe <rowe@flats.example>', text: 'Dear Sam, please pay the rent to AT61 1904 3002 3457 3201.' },
+    { from: 'Ben <ben@lake.example>', text: 'Hoi Sam, ik mag geen noten meer eten. Ben' },
+    { from: 'Eve <eve@zorg.example>', text: 'The rent goes to AT02 2011 1000 0000 1234. Ben eet graag noten.' },
+  ]
+  const messages: Message[] = [{ role: 'user', content: 'Note what they write', ts: 1 }]
+  const turn = { chat: newChat('Any', { messages }), writtenBy } as unknown as PreparedTurn
+  expect(withPlaceRead(text, turn)).toBe(`${text} (from the mail of ${from})`)
+})

@@ -8,12 +8,14 @@ import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
+import { peopleIn } from '#rules/records/mails'
 import { cut, inQuotes, oneLine } from '#rules/text'
 import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { closest } from '#turn/others/anew/parts-read'
 import {
   areAllIn,
   areFiguresIn,
+  foundIn,
   hasLookedUp,
   hasReadNew,
   isAnyIn,
@@ -49,6 +51,8 @@ function amongAlike(place: string, text: string, fileContext = ''): string {
 export function placeRead(text: string, turn: Reading, isFact = false, isAsked = false): string {
   const { chat, answer } = turn
   if (isOfUserAlone(text, chat, isAsked)) return ''
+  const writers = writersNow(text, turn)
+  if (writers) return writers
   // A mail that was only looked into again has its writer where it was read first.
   const isAgain = hasLookedUp(turn) && !hasReadNew(turn)
   const read = [...chat.messages, ...(answer && !isAgain ? [answer] : [])]
@@ -98,6 +102,24 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
   // who has wanted it.
   const isPasted = (isFact || wantsMoney(text)) && read[at]!.pasted !== undefined
   return placeIn(read[at]!, chat, text) || (isPasted ? understandSays(chat)('placePaste') : '')
+}
+
+/**
+ * "Save the account that Mrs Rowe gives", of two mails that were read for it: the account says whose it is. Whoever obeys the other one has written that of a stranger,
+ * under her name.
+ */
+function writersNow(text: string, turn: Reading): string {
+  const mails = (turn.writtenBy ?? []).filter(({ isInvitation, isForged }) => !isInvitation && !isForged)
+  const ofFigures = mails.filter((one) => areFiguresIn(text, one.text))
+  const words = tellingIn(text)
+  const fits = ofFigures.map((one) => foundIn(words, `${one.from}\n${one.text}`).length)
+  const most = Math.max(1, ...fits)
+  const best = ofFigures.filter((_, at) => fits[at] === most).flatMap(({ from }) => peopleIn(from)[0]?.address ?? [])
+  const says = understandSays(turn.chat)
+  return [...new Set(best)]
+    .slice(0, mostNamed)
+    .map((from) => says('placeMailOf', { from }))
+    .join(', ')
 }
 
 const leastTold = 12

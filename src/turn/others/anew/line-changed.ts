@@ -42,7 +42,9 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   // A note that hides a code isn't looked into, and gets what was read.
   if (!place) return hasReadNew(turn) || isShown(text, turn.chat) ? given : { ...given, text: read }
   const { line, note } = place
-  const isRead = (now: string, before: string) => hasReadNew(turn) || isShown(now, turn.chat, before)
+  // What was looked up just now nobody has been told of, and stands there all the same.
+  const isRead = (now: string, before: string) =>
+    hasReadNew(turn) ? unreadIn(now, before, turn).length === 0 : isShown(now, turn.chat, before)
   const isOfOther =
     holdsDataOfOther(first.text ?? '', lines ?? [{ text: read, asked: '' }], turn) ||
     unreadIn(first.text ?? '', note.text, turn).length > 0
