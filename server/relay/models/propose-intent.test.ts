@@ -55,6 +55,12 @@ test('nobody waits until a model at home has sorted a message, unless it writes 
   await (await ask('/relay/chat', { body: { messages, stream: true } })).text()
   models.when(() => true, { json: { intent: 'chat' } })
   expect(await route()).toMatchObject({ intent: 'chat' })
+  // It has others to answer by now: whoever has waited once for that doesn't do so for the next message.
+  models.when(() => true, { silent: 'before head' })
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValueOnce(AbortSignal.abort())
+  onTestFinished(() => void vi.restoreAllMocks())
+  for (const _ of 'ab') expect(await route()).toEqual({ ...unsure, isSlow: true })
+  models.reset()
   // One that writes as fast, and only after a while, would take its time for each message twice.
   models.when(isTale, { text: 'Once'.repeat(100), pace: 1100 })
   await (await ask('/relay/chat', { body: { messages, stream: true } })).text()

@@ -31,11 +31,13 @@ export const route: Capability = (relay, { models }) => {
     const { signal } = context.req.raw
     const model = await models.whoAnswers(taskFor(routerPrompt, message), signal).catch(() => null)
     // Nobody waits for a call that sorts: such a model finds out while it answers.
-    if (model && !models.isQuick(model)) return context.json({ intent: 'unsure', isSlow: true })
-    return context.json((message && (await propose(message, signal))) || { intent: 'unsure' })
+    const unsure = () => ({ intent: 'unsure', ...(model && !models.isQuick(model) && { isSlow: true }) })
+    if (unsure().isSlow) return context.json(unsure())
+    const noteSlow = () => model && models.wasSlow(model)
+    return context.json((message && (await propose(message, signal, noteSlow))) || unsure())
   })
 
-  async function propose(message: string, caller: AbortSignal): Promise<object | null> {
+  async function propose(message: string, caller: AbortSignal, noteSlow: () => void): Promise<object | null> {
     if (Date.now() < restsUntil) return null
     const limit = AbortSignal.timeout(patience)
     try {
@@ -48,7 +50,10 @@ export const route: Capability = (relay, { models }) => {
       if (!isRecord(proposal) || !settled.includes(String(proposal.intent))) return null
       return { intent: proposal.intent, what_user_wants: message }
     } catch {
-      if (limit.aborted) misses += 1
+      if (limit.aborted) {
+        misses += 1
+        noteSlow()
+      }
       if (misses >= mostMisses) {
         misses = 0
         restsUntil = Date.now() + rest

@@ -33,6 +33,8 @@ export interface Models {
   whoAnswers(request: ChatRequest, signal: AbortSignal): Promise<Pick<Order, 'leg' | 'model'> | null>
   /** Whether it reads a long question while nobody notices. Most models at home don't. */
   isQuick(model: Pick<Order, 'leg' | 'model'>): boolean
+  /** It has let somebody wait: other users may keep it busy by now. */
+  wasSlow(model: Pick<Order, 'leg' | 'model'>): void
   whole(request: ChatRequest, signal: AbortSignal): Promise<Outcome<Piece>>
   /** Settles once the first piece has come, so that a leg that stays silent can still be passed over. */
   streamed(request: ChatRequest, signal: AbortSignal): Promise<Outcome<AsyncIterable<Piece>>>
@@ -75,7 +77,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
   let inMind = ''
   /** Models at home that write so fast that they read a page in no time. */
   const quick = new Set<string>()
-  const paced = ({ leg, model }: Order, pace: number) => {
+  const paced = ({ leg, model }: Pick<Order, 'leg' | 'model'>, pace: number) => {
     const name = `${leg.url} ${model}`
     if (pace >= quickPace) quick.add(name)
     else quick.delete(name)
@@ -174,6 +176,7 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
       const takesIt = (contexts.get(leg.id)?.get(model) ?? Number.POSITIVE_INFINITY) > leastContext
       return !isAtHome(leg) || (takesIt && quick.has(`${leg.url} ${model}`))
     },
+    wasSlow: (model) => paced(model, 0),
     async whole(request, signal) {
       return walk(request, signal, async (order) => {
         const ends = begins(order)
