@@ -19,8 +19,10 @@ interface Box {
  */
 export function forgetInBoxes(bytes: Uint8Array<ArrayBuffer>, forget: (notes: Uint8Array) => boolean): void {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
-  for (const { kind, from, to } of safely(() => boxesIn(view, 0, bytes.length), [])) {
+  for (const { kind, from, to } of allIn(view, 0, bytes.length)) {
     if (kind === 'moov') forgetPlaces(bytes.subarray(from, to))
+    // The same in numbers, behind its tongue. Nought is a place in the sea.
+    if (kind === 'loci') bytes.fill(0, from + 6, to)
     if (kind !== 'meta') continue
     for (const part of safely(() => partsIn(view, from + 4, to), [])) {
       const notes = bytes.subarray(part.from, part.to)
@@ -33,6 +35,13 @@ export function forgetInBoxes(bytes: Uint8Array<ArrayBuffer>, forget: (notes: Ui
 const blank = 0x20
 
 const letters = (bytes: Uint8Array, from: number, to: number) => String.fromCharCode(...bytes.subarray(from, to))
+
+/** Also what a film holds, and the film that a phone has put into a photo. */
+const holding = ['moov', 'trak', 'udta', 'mpvd']
+const allIn = (view: DataView, from: number, to: number): Box[] =>
+  safely(() => boxesIn(view, from, to), []).flatMap((box) =>
+    holding.includes(box.kind) ? [box, ...allIn(view, box.from, box.to)] : [box],
+  )
 
 function boxesIn(view: DataView, from: number, to: number): Box[] {
   const boxes: Box[] = []

@@ -83,6 +83,16 @@ test.each([
     `${box('ftyp', 'qt  ')}${box('mdat', 'frames +41.1389+016.8755/')}${box('moov', `${box('mvhd', day)}${box('udta', '\xa9xyz+41.1389+016.8755+012.000/')}`)}`,
     ['frames +41.1389+016.8755/', day, '\xa9xyz+00.0000+000.0000+000.000/'],
   ],
+  [
+    'the film within a photo',
+    `${boxed([['hvc1', 'dots']])}${box('mpvd', `${box('ftyp', 'mp42')}${box('moov', box('udta', `\xa9xyz+41.1389+016.8755/${day}`))}`)}`,
+    ['dots', day, '\xa9xyz+00.0000+000.0000/'],
+  ],
+  [
+    'a film that says it in numbers',
+    `${box('ftyp', '3gp4')}${box('moov', `${box('mvhd', day)}${box('udta', box('loci', '\0\0\0\0\x15\xc7north of Bari\0'))}`)}`,
+    [day, 'loci\0\0\0\0\x15\xc7\0\0\0\0'],
+  ],
 ])('%s in a mail or on a site says when it was taken, and not where', async (_, photo, stays) => {
   const sent = text(await photoWithoutPlace(new Blob([bytes(photo)])))
   expect([sent.length, ...stays.filter((one) => !sent.includes(one))]).toEqual([photo.length])
