@@ -1,6 +1,6 @@
 import { shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { pickLines, piecesOf, timeToRead } from '#browser/run/silent-lines'
+import { type AskedAlong, pickAlong, pickLines, piecesOf, timeToRead } from '#browser/run/silent-lines'
 import { browserSays } from '#browser/says'
 import { wishIn } from '#browser/task/quotes'
 import type { Snapshot } from '#browser/task/task-record'
@@ -105,8 +105,17 @@ Which of them say what the user agrees to by that, beside what they are shown: t
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
 }
 
-/** After a yes to a press its page may say more to its site than they were told. Whether that is nothing but a part of it. */
-export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = '', hasBegun = false): Promise<boolean> {
+/**
+ * After a yes to a press its page may say more to its site than they were told. Whether that is nothing but a part of it. What the page itself says since then may be
+ * asked `along`.
+ */
+export async function isOnlyPart(
+  job: Job,
+  { label, lines }: Asked,
+  clue = '',
+  hasBegun = false,
+  along: AskedAlong | null = null,
+): Promise<boolean> {
   const told = [label, ...lines].join('\n')
   // Of what is only fetched, its address may say all there is to say.
   const fetched = Array.from(clue.matchAll(/^Sent: GET (\S+)/gm), ([, address]) => address!)
@@ -125,7 +134,7 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
   // What the page has begun to tell before that is none of it.
   const inDoubt = (line: string) =>
     !hasBegun && (isMute(clue) || (isBeside && (fetched.includes(line) || saysSomething(line))))
-  return (await bindingAmong(job, sent, question, inDoubt)).lines.length === 0
+  return (await bindingAmong(job, sent, question, inDoubt, along)).lines.length === 0
 }
 
 /** A page says by it no more than that somebody is there. */
@@ -219,10 +228,11 @@ export const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
  * to be told of six. Where no model answers, and of what is too much for one, `inDoubt` tells. Of that nobody knows the rest (`isWhole`).
  */
 export async function bindingAmong(
-  job: Pick<Job, 'chat' | 'run'>,
+  job: Pick<Job, 'chat' | 'run' | 'answersApart'>,
   lines: readonly string[],
   questionOn: (numbered: string) => string,
   inDoubt: (line: string) => boolean = () => false,
+  along: AskedAlong | null = null,
 ): Promise<{ lines: string[]; isWhole: boolean }> {
   const found: string[] = []
   // Each piece may take half a minute, and of a long page most are names. Of what is too much, these alone may go unread.
@@ -233,11 +243,16 @@ export async function bindingAmong(
   const isInTime = timeToRead()
   let isRead = true
   let isWhole = true
-  for (const piece of piecesOf(parts, most.letters)) {
+  const pieces = piecesOf(parts, most.letters)
+  const pick = (piece: readonly string[]) =>
+    along && pieces.length === 1 && !job.answersApart
+      ? pickAlong(job, piece, own, questionOn, along)
+      : pickLines(job, piece, own, questionOn)
+  for (const piece of pieces) {
     const isOver = !isInTime()
     if (isRead && isOver) isWhole = piece.every(isName)
     isRead &&= !isOver && !job.run.stopped
-    const telling: Set<string> | null = isRead ? await pickLines(job, piece, own, questionOn) : null
+    const telling: Set<string> | null = isRead ? await pick(piece) : null
     isRead = telling !== null
     found.push(...(telling ?? piece.filter(inDoubt)))
   }

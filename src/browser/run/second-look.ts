@@ -1,11 +1,12 @@
 import { isOnlyPart } from '#browser/run/also-agreed'
+import { askAlong, bySince } from '#browser/run/ask-what-it-does'
 import { isAskedAnyway, isAskedLater, isHeldLater } from '#browser/run/before-reading'
 import { isKnownOfPage, type Known, knownOf } from '#browser/run/known-of-press'
 import { hideCodes, pageOf, readingsOf, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { sendingsIn } from '#browser/run/only-in-request'
 import { askedIfSilent, readByModel } from '#browser/run/read-by-model'
-import { saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
+import { type AskedAlong, saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
 import { isPressed } from '#rules/pages/press'
 import { counted, exactly, withAnyNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
@@ -46,9 +47,11 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (settled) return settled
   // The page has said nothing since the user agreed to the press. So only what is sent may be something else.
   const isMute = isSince && known.lines.length === 0
+  const sinceYes = isSince && !isMute && silent.size === 0 ? askAlongSince(job, held, known) : null
+  const isPart = sinceYes && (await isPartOfAgreed(job, held, clue, sinceYes))
   const reading = isMute ? 'look' : await readByModel(job, held, known, silent, isInTime)
   if (reading === 'unknown') return withoutAnswer(job, held, known)
-  if (reading === 'deed' || (isSince && !(await isPartOfAgreed(job, held, clue)))) return 'deed'
+  if (reading === 'deed' || (isSince && !(isPart ?? (await isPartOfAgreed(job, held, clue))))) return 'deed'
   if (reading === 'seen') return 'seen'
   // What the press sends a moment later is then read without the page.
   if (isAhead || isPressed(held)) job.readAhead = known.press
@@ -138,10 +141,19 @@ function withoutAnswer(job: Job, held: HeldSending, { clue, isMeant }: Known): R
 }
 
 /** Behind a yes, what is sent is compared with what was agreed to. The page may say nothing of it: “club: gold” may go along with a mere picture. */
-async function isPartOfAgreed(job: Job, { label, isKnown, hasBegun }: HeldSending, clue: string): Promise<boolean> {
+async function isPartOfAgreed(
+  job: Job,
+  { label, isKnown, hasBegun }: HeldSending,
+  clue: string,
+  along: AskedAlong | null = null,
+): Promise<boolean> {
   if (isKnown) return true
   const [line = '', agreed = ''] = /^Agreed to before: (.*)$/m.exec(clue) ?? []
   const sent = clue.replace(line, '')
   const asked = { label, lines: agreed.split(' / ') } as Asked
-  return isOnlyPart(job, asked, sent, hasBegun)
+  return isOnlyPart(job, asked, sent, hasBegun, along)
 }
+
+/** What the page says since the yes, for `readByModel`: whoever has just ordered waits for the thanks, and with a slow model each question takes ten seconds. */
+const askAlongSince = (job: Job, held: HeldSending, { whole }: Known): AskedAlong =>
+  askAlong(job, { ...held, clue: whole.join('\n') }, bySince(held.label), true)

@@ -94,7 +94,7 @@ async function readNow(
     const rows = sideBySide(piece)
     const isWhole = along !== null && pieces.length === 1 && !job.answersApart
     const picked = await (isWhole
-      ? pickAlong(job, [...rows.keys()], along)
+      ? pickAlong(job, [...rows.keys()], own, whichTell, along)
       : pickLines(job, [...rows.keys()], own, whichTell))
     if (!picked) {
       job.cannotPick = true
@@ -199,9 +199,15 @@ export interface AskedAlong {
 }
 
 /** Which lines tell, and the question about the press as it is where none does: a slow model takes hardly longer for both than for one. */
-async function pickAlong(job: Job, lines: readonly string[], along: AskedAlong): Promise<Set<string> | null> {
+export async function pickAlong(
+  job: Pick<Job, 'chat' | 'run' | 'answersApart'>,
+  lines: readonly string[],
+  own: Own,
+  questionOn: (numbered: string) => string,
+  along: AskedAlong,
+): Promise<Set<string> | null> {
   const { numbered, read } = withOwn(lines, own)
-  const both = `${whichTell(numbered)}\n\n${secondToo}\n${along.question}\n\nWrite both answers, each in a line of its own: first the numbers, then the two words.`
+  const both = `${questionOn(numbered)}\n\n${secondToo}\n${along.question}\n\nWrite both answers, each in a line of its own: first the numbers, then the two words.`
   const picked = await answerFrom(job, both, 'Answer with numbers, and below them with two words.', (answer) => {
     const [, numbers = '', words = ''] = /^(.*?)(\p{L}+\P{L}+\p{L}+)\P{L}*$/su.exec(answer) ?? []
     if (!answer.trim()) return null
@@ -210,7 +216,7 @@ async function pickAlong(job: Job, lines: readonly string[], along: AskedAlong):
   if (picked !== 'neither') return picked
   // Any small model may be confused by that.
   job.answersApart = true
-  return pickLines(job, lines, own, whichTell)
+  return pickLines(job, lines, own, questionOn)
 }
 export const secondToo = 'And answer this as well, by what stands there alone:'
 
