@@ -375,6 +375,26 @@ test('a list is also chosen from in a part that the page keeps to itself, and dr
   }
 })
 
+test('a button of a kit is called and pressed by the words that its page has put into it', async () => {
+  const kit = `customElements.define('kit-button', class extends HTMLElement {
+    connectedCallback() { this.attachShadow({ mode: 'open' }).innerHTML = '<button><slot name=icon></slot><slot></slot></button>' }
+  })`
+  const sessionId = await openThere(
+    '/kit',
+    `<h1>Tea</h1><kit-button>Add to cart</kit-button> <kit-button><i slot=icon>→</i><b>Next</b></kit-button>
+     <script>${kit}
+       const [add, next] = document.querySelectorAll('kit-button')
+       add.addEventListener('click', () => { add.textContent = 'Added' })
+       next.addEventListener('click', () => { document.querySelector('h1').textContent = 'Coffee' })
+     </script>`,
+  )
+  const { elements } = await pageOf(sessionId)
+  expect(elements.map(({ text }) => text)).toEqual(['Add to cart', '→ Next'])
+  for (const name of ['Add to cart', '→ Next']) await press(sessionId, name, elements)
+  const now = await pageOf(sessionId)
+  expect([now.elements[0]?.text, now.text]).toEqual(['Added', expect.stringContaining('Coffee')])
+})
+
 test('a list can also be chosen from in a window that the page has opened', async () => {
   app.world.page('http://there.example/day', 'Day: <select><option>2 Jan<option>3 Jan</select>')
   const sessionId = await openThere('/days', `<a href="#" onclick="open('/day', 'd', 'width=460,height=420')">Days</a>`)

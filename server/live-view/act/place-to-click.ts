@@ -28,10 +28,17 @@ export function placeToClick(element: HTMLElement): Place {
     'a[href], button, input, select, textarea, summary, [role=button], [role=link], [role=switch], [role=menuitem], [onclick]'
   const root = element.getRootNode() as Document | ShadowRoot
   const middleOf = ({ x, y, width, height }: DOMRect) => [x + width / 2, y + height / 2] as const
+  /** The words on a button of many a kit belong to the page around that. */
+  const isGiven = (hit: Element) =>
+    Array.from(element.querySelectorAll('slot')).some((slot) =>
+      slot.assignedNodes({ flatten: true }).some((node) => node.contains(hit) || node.parentElement === hit),
+    )
   const isReached = (hit: Element | null) => {
     const label = hit?.closest('label') as HTMLLabelElement | null | undefined
     // Many pages paint a box of their own over the one that is ticked.
-    return hit !== null && (element.contains(hit) || hit.contains(element) || label?.control === element)
+    return (
+      hit !== null && (element.contains(hit) || hit.contains(element) || label?.control === element || isGiven(hit))
+    )
   }
   const isFree = (hit: Element | null) => {
     const inner = hit?.closest(controls)

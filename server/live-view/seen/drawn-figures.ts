@@ -92,9 +92,17 @@ export function openFigures(pressed: string): Figures {
     return told
   }
 
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
+  const textOf = (element: Element) => (element as HTMLElement).innerText ?? ''
+  /** The buttons of many a kit have their words from the page around them. */
+  const givenTo = (element: Element) =>
+    Array.from(element.querySelectorAll('slot'), (slot) =>
+      (slot.assignedNodes().length > 0 ? slot.assignedNodes({ flatten: true }) : [])
+        .map((node) => (node.nodeType === 3 ? (node as Text).data : textOf(node as Element)))
+        .join(''),
+    )
   const shownIn = (element: Element) => {
-    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
-    const text = (element as HTMLElement).innerText ?? ''
+    const text = [textOf(element), ...givenTo(element)].filter((one) => one.trim()).join(' ')
     return moved.reduce((left, { node, was, now }) => (element.contains(node) ? left.replace(was, now) : left), text)
   }
   return { turned, figuresIn, shownIn }
