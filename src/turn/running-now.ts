@@ -1,3 +1,4 @@
+import { isAsking } from '#chats/ask-once'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import { newestGeneration, runningGenerations } from '#core/running'
@@ -35,13 +36,15 @@ function answering(generation: Generation): RunningWork {
   const { chatId, t0, runId83 } = generation
   const chat = state.chats[chatId]
   const title = `Answering in "${quoted(titleOf(chat))}"`
-  const step = latestStep(chat, runId83)
+  // Nothing is done there until the user has said it.
+  const isAsked = isAsking(chatId)
+  const step = isAsked ? 'waits for your answer' : latestStep(chat, runId83)
   return {
     id: `gen:${chatId}`,
-    kind: 'generation',
+    kind: isAsked ? 'waiting' : 'generation',
     title,
     said: chat,
-    about: 'Generation running',
+    about: isAsked ? 'Waits for your answer' : 'Generation running',
     startedAt: t0,
     lastActivityAt: Math.max(t0, lastRecord(chat, runId83)?.at ?? 0),
     headline: `${title} — ${step || thinksOrWaits(generation)}`,

@@ -63,6 +63,15 @@ test('a turn shows its latest step and its times while it runs, and stops for re
   expect(shown()).toEqual(['Nothing running'])
 })
 
+test('a turn that has asked the user something isn’t called running', async () => {
+  genStart(chat.id)
+  void askOnce74(chat, { text: 'Shall I book it?' })
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(shown()[1]).toMatch(/^Answering in "Trip" Waits for your answer · waiting 4s/)
+  presses.stop(`gen:${chat.id}`)
+  expect(shown()).toEqual(['Nothing running'])
+})
+
 test('a message that waits for a connection can be held back, and sent again from its chat', () => {
   const entry = queueMessage('Book the ferry', chat.id)!
   chat.messages.push({ role: 'user', content: 'Book the ferry', ts: 1, queueId20: entry.id, sendState20: 'sending' })
