@@ -211,10 +211,11 @@ function hourIn(reader: Reader, lead: number | null): Hour | null {
   return ((lead !== null || isOfDial(reader)) && before === null && nearHour(reader, h)) || { h, before }
 }
 
-/** "It's 20 past 5 now" and "it's twenty to eleven" need no "at". "Ten to twelve people" are guests. */
+/** "It's 20 past 5 now", "it's twenty to eleven" and "ten to nine tonight" need no "at". "Ten to twelve people" are guests, and "5 to 9 tonight" is a shift. */
 function isOfDial({ pieces, at }: Reader): boolean {
-  const form = pieces[at]?.form
-  return form === 'past' || (form === 'to' && /^(?:it['’]?s|s|is)$/.test(pieces[at - 2]?.form ?? ''))
+  const [before, minutes, form, , next] = [-2, -1, 0, 1, 2].map((ahead) => pieces[at + ahead]?.form ?? '')
+  const isOfDay = /^\p{L}/u.test(minutes!) && before !== 'from' && /^(?:tonight|tomorrow|today)$/.test(next!)
+  return form === 'past' || (form === 'to' && (isOfDay || /^(?:it['’]?s|s|is)$/.test(before!)))
 }
 
 /** "six o'clock", "las seis y media", "6 Uhr 15", "6 pm". `isTold`: nobody would take it for a mere number. */

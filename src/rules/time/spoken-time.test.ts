@@ -324,6 +324,7 @@ test.each<[string, string | null]>([
   ['demain à 17h30', '2026-06-11 17:30'],
   ['vendredi à 17 heures', '2026-06-12 17:00'],
   ['in two and a half hours', '2026-06-10 17:00'],
+  ['ten to nine tonight', '2026-06-10 20:50'],
   ['in zweieinhalb Stunden', '2026-06-10 17:00'],
   ['dans deux heures et demie', '2026-06-10 17:00'],
   ['en dos horas y media', '2026-06-10 17:00'],
