@@ -120,8 +120,11 @@ export const weeksLater: Step = (reader) => {
     // "For a week on Thursday" tells how long.
     const first = reader.at
     const weeks = pieces[first - 1]?.form === 'for' ? null : wholeWeeks(reader)
-    const isDay = (reader.look('day') ?? (reader.look('on') === null ? null : reader.look('weekday', 1))) !== null
-    if (weeks === null || !isDay) return false
+    // "A week from today", "two weeks from Friday"
+    const isFrom = weeks !== null && pieces[reader.at]?.form === 'from'
+    if (isFrom) reader.at += 1
+    const weekday = isFrom ? reader.look('weekday') : reader.look('on') === null ? null : reader.look('weekday', 1)
+    if (weeks === null || (reader.look('day') ?? weekday) === null) return false
     reader.accepted = reader.at
     if (day(reader)) return addWeeks(said, weeks)
     reader.accepted = first

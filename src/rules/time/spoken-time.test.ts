@@ -325,6 +325,8 @@ test.each<[string, string | null]>([
   ['vendredi à 17 heures', '2026-06-12 17:00'],
   ['in two and a half hours', '2026-06-10 17:00'],
   ['ten to nine tonight', '2026-06-10 20:50'],
+  ['a week from today at 9', '2026-06-17 09:00'],
+  ['two weeks from Friday', '2026-06-26 09:00'],
   ['in zweieinhalb Stunden', '2026-06-10 17:00'],
   ['dans deux heures et demie', '2026-06-10 17:00'],
   ['en dos horas y media', '2026-06-10 17:00'],
