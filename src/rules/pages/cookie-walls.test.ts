@@ -10,6 +10,16 @@ const pageWith = (text: string, labels: string) => {
   return pageOf([text, names.join(' ')].join('\n'), { elements: controls(...names.map((name) => `button ${name}`)) })
 }
 
+test('a notice that has its buttons in its own line is answered by these, and not by what stands near it', () => {
+  const names = ['Kaffee', 'Besuch', 'Alle akzeptieren', 'Ablehnen', 'M', 'L']
+  const text = 'HofladenKaffeeBesuch\nWir verwenden Cookies für die Statistik. Alle akzeptieren Ablehnen\nGröße\nM L'
+  const page = pageOf(text, { elements: controls(...names.map((name) => `button ${name}`)) })
+  expect([cookieWall(page)?.refusal?.text, consentsOn(page).map((one) => one.text)]).toEqual([
+    'Ablehnen',
+    ['Alle akzeptieren'],
+  ])
+})
+
 // A wall, its buttons, and the one that refuses. Without one, only a planner can find a way.
 test.each([
   ['This site sets cookies to remember you and to measure our ads.', 'Sounds good | No, thank you', 'No, thank you'],

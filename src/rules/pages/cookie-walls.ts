@@ -150,7 +150,7 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   if (!sentence) return wallWithoutWords(page)
   const form = lines.join(' ')
   const start = form.indexOf(sentence)
-  const end = start + sentence.length
+  const end = start + withoutAnswers(sentence, form.slice(start + sentence.length), page.elements).length
   const groups: Control<Own>[][] = []
   let from = 0
   for (const element of page.elements ?? []) {
@@ -200,6 +200,16 @@ function wallWithoutWords<Own extends Button>({ elements = [] }: Page<Own>): Wal
   const isYes = ({ label }: Control) => label.length < longest && agreesToAll.test(label) && !agreesToLeast.test(label)
   const yes = beside.find(isYes)
   return yes ? { answers: [yes, controls[place]!], others: [] } : null
+}
+
+/** A short notice has its buttons in its own line. Where they stand below it, “by pressing Accept” only speaks of them. */
+function withoutAnswers(sentence: string, below: string, elements: readonly Button[] = []): string {
+  const labels = elements.map(labelOf).filter((label) => label && placeIn(below, label, 0) < 0)
+  for (let left = sentence; ; ) {
+    const last = labels.find((label) => left.endsWith(` ${label}`))
+    if (!last) return left
+    left = left.slice(0, -last.length).trimEnd()
+  }
 }
 
 const terms =
