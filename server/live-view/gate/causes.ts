@@ -9,9 +9,9 @@ import type { Press } from '#rules/pages/press'
 import { headingOf, isControl, isIn, notIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { setOn } from '#rules/pages/set-choices'
+import { maySayMore, setOn } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
-import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 import { oneLine } from '#rules/text'
 import { formOf as formOfLine, linesIn } from './said-lines'
 import { countOf, type Refused } from './what-was-refused'
@@ -174,8 +174,11 @@ function setUpTo({ label, page, setBefore = [] }: Press, now: Press['page']): re
   if (!isOnWay(label)) return []
   const here = label && onlyGoesOn(label) ? setOn({ elements: page.elements ?? [] }) : []
   const there = [now.text, ...setOn({ elements: now.elements ?? [] })].join('\n')
-  const all = [...setBefore, ...here].filter((line) => !isIn(there, line.replace(/^[☑◉] |^.*: /, '')))
-  return [...new Set(all)].slice(-mostSet)
+  const all = [...new Set([...setBefore, ...here])].filter((line) => !isIn(there, line.replace(/^[☑◉] |^.*: /, '')))
+  // Of thirty questions one may ask how often it comes.
+  const tells = (line: string) => sumIn(line) !== '' || says.spans.test(plain(line)) || maySayMore(line)
+  const kept = all.toSorted((one, other) => Number(tells(one)) - Number(tells(other))).slice(-mostSet)
+  return all.filter((line) => kept.includes(line))
 }
 const mostSet = 6
 

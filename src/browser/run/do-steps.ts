@@ -35,6 +35,7 @@ import { lvHost102 } from '#rules/pages/browser-address'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { plain, wants } from '#rules/pages/site-words'
+import { withAnyNumbers } from '#rules/pages/what-changed'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
 import { oneLine } from '#rules/text'
@@ -42,6 +43,8 @@ import { oneLine } from '#rules/text'
 /** How often something was tried in vain, or done that is not to go on without an end. */
 interface Tries {
   plans: number
+  /** All pages that were planned for, by their words. */
+  pages: Set<string>
   failures: number
   silences: number
   questions: number
@@ -50,7 +53,7 @@ interface Tries {
   hasTalked?: true
 }
 
-const most = { plans: 14, failures: 5, silences: 2, questions: 3, misses: 3 }
+const most = { plans: 14, pages: 50, failures: 5, silences: 2, questions: 3, misses: 3 }
 const betweenLooks = 1000
 
 /** "again" reads the page anew. All else is the end, and null one without a reason. */
@@ -59,7 +62,7 @@ type Next = 'again' | Ending | null
 /** The page is read, a model plans its next steps, and they are carried out, until one of them is the last. */
 export async function doSteps(job: Job): Promise<Ending | null> {
   const { task, run } = job
-  const tries: Tries = { plans: 0, failures: 0, silences: 0, questions: 0, misses: 0 }
+  const tries: Tries = { plans: 0, pages: new Set(), failures: 0, silences: 0, questions: 0, misses: 0 }
   while (tries.plans < most.plans && tries.failures < most.failures) {
     await untilOurs(run)
     if (run.stopped) return null
@@ -113,7 +116,11 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
   run.isBack = false
   if (takeNextGoals(task)) tries.plans = 0
   if (await pressByItself(job, page)) return 'again'
-  tries.plans += 1
+  // Before some orders stand thirty questions, each with a page of its own.
+  const words = withAnyNumbers(page.text)
+  const isNext = plansDeed(task) && !tries.pages.has(words) && tries.pages.size < most.pages
+  if (!isNext) tries.plans += 1
+  tries.pages.add(words)
   const planned = await whileRead(
     message,
     planSteps(task, job.chat, page, job.note, run.stop.signal, thanksToRead(job) || pressesToRead(job)),

@@ -175,6 +175,21 @@ test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]
   expect(done.length).toBeLessThanOrEqual(5)
 })
 
+test('before an order may stand thirty questions, and each has a plan of its own', async () => {
+  looks = Array.from({ length: 150 }, (_, at) => `Question ${'abcdefghijklmnopqrst'[at % 20]!.repeat(3 + at / 20)}`)
+  let plans = 0
+  const message = await begin('Order food for my dog', (_, system) => {
+    if (isGoalPlan(system)) return { goals: [{ desc: 'Order it', changes: true }] }
+    plans += 1
+    return { steps: [more] }
+  })
+  // They go in as themselves.
+  await answer('allow')
+  await vi.waitUntil(() => message.lvTask!.endedAt14 || plans > 30)
+  lvEndTask13(message, 'stop')
+  expect(plans).toBeGreaterThan(30)
+})
+
 test('who has no model yet is told where one is connected', async () => {
   looks = ['Lamps']
   noteModel(false)
