@@ -6,7 +6,7 @@ import { isGuide, isNoLink, isOutOfSight, isPictured, paintedNear } from './arou
 import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
 import { aroundInPage, findPartsToSetInPage, lookInPage, noteStepInPage, stepsOutOfSightInPage } from './in-page'
-import { backToPlace, isDrawing, isOverPage, partAround } from './part-around'
+import { aimAt, backToPlace, isDrawing, isOverPage, partAround } from './part-around'
 import { showPartToSet } from './parts-to-set'
 import { bringIntoView, pushAside } from './push-aside'
 
@@ -18,7 +18,7 @@ const works = {
   ...{ look: lookInPage, findWords, keep: keepNode },
   ...{ around: aroundInPage, isGuide, isNoLink, isOutOfSight, isPictured, paintedNear },
   ...{ partAround, backToPlace, isOverPage, isDrawing, pushAside, bringIntoView },
-  ...{ noteStep: noteStepInPage, stepsOutOfSight: stepsOutOfSightInPage },
+  ...{ aimAt, noteStep: noteStepInPage, stepsOutOfSight: stepsOutOfSightInPage },
   ...{ findPartsToSet: findPartsToSetInPage, showPartToSet },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),

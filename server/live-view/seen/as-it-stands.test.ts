@@ -207,6 +207,8 @@ test('what is set under a sheet that has come up to confirm it is seen as it sto
 const parts = (first: string, second: string) =>
   `<!doctype html><div class="part">${first}</div><div class="part" hidden>${second}</div><script>const show = (next) => document.querySelectorAll('.part').forEach((one, at) => { one.hidden = at !== next - 1 })</script>`
 const slide = 'flex: 0 0 100%; transition: 0.1s'
+const tile = (colour = 'white') =>
+  `<button style="width: 60px; height: 40px; border: 1px solid; background: ${colour}"></button>`
 
 test.each([
   [
@@ -230,6 +232,19 @@ test.each([
   [
     'in a drawing that its page has painted anew',
     `<!doctype html><h2>A lesson</h2><canvas width="300" height="100"></canvas><p><button onclick="paint('blue')">Next</button></p>${order}<script>const paint = (colour) => { const pen = document.querySelector('canvas').getContext('2d'); pen.fillStyle = colour; pen.fillRect(0, 0, 300, 100) }; paint('red')</script>`,
+  ],
+  [
+    'in a frame that has steps of its own',
+    `<!doctype html><iframe srcdoc="<h2>A lesson</h2><p id=p>${child.replaceAll('"', '&quot;')}<button onclick='p.remove()'>Next</button></p>"></iframe>${order}`,
+  ],
+  [
+    'in a window that one closes by “Next”, and that its page then throws away',
+    `<!doctype html><p>A lesson</p>${order}<div id="sheet" style="position: fixed; inset: 0; background: white"><p>${tile()}${tile('red')}</p><p><button onclick="sheet.remove()">Next</button></p></div>`,
+  ],
+  [
+    'as a number, where the next step has numbers as well',
+    `<!doctype html><h2>A lesson</h2><p></p>${order}<script>const show = (from, colour) => { document.querySelector('p').innerHTML = '<span>' + [0, 1, 2].map((at) => '<button style="font-size: 40px; background: ' + (at === 1 ? colour : 'white') + '">' + (from + at) + '</button>').join('') + '</span>' + (from > 1 ? '' : '<button onclick="show(2, &quot;blue&quot;)">Next</button>') }
+      show(1, 'red')</script>`,
   ],
   [
     'in a part that has closed',
@@ -306,6 +321,24 @@ test.each([
     {
       '/': `${child}<ul>${teas.map((tea) => `<li><h2>${tea}</h2><button onclick="location = '/tea'">${tea}</button>`).join('')}</ul>`,
       '/tea': `<h1>Black tea</h1>${order}`,
+    },
+  ],
+  [
+    'for all things of a list, is',
+    true,
+    ['Black tea', 'Order'],
+    {
+      '/': `<p>How often ${tile()}${tile('red')}</p><ul>${teas.map((tea) => `<li><h2>${tea}</h2><button onclick="location = '/tea'">${tea}</button>`).join('')}</ul>`,
+      '/tea': `<h1>Black tea</h1>${order}`,
+    },
+  ],
+  [
+    'on a page that the menu of its site leads on from, is',
+    true,
+    ['Book a lesson', 'Order'],
+    {
+      '/': `<nav><a href="/">Start</a> <a href="/pay">Book a lesson</a></nav><p>How often ${tile()}${tile('red')}</p>`,
+      '/pay': end,
     },
   ],
   [

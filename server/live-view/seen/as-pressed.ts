@@ -5,14 +5,14 @@ import { isKnownWith } from '#rules/pages/site-of'
 import type { PartPictured } from '#rules/wire/live-view-routes'
 import { withoutSecrets } from '../as-whom/keep-secrets'
 import { inTime } from '../in-time'
-import { toldApart } from './apart'
 import { pictureAround } from './as-it-stands'
 import { isSameTask, openSteps, picturesIn, type StepsBefore, withPicturesBefore } from './steps-before'
+import { withFrames } from './steps-in-frames'
 
 /** In milliseconds. A press waits no longer for its picture. */
 export const longestLook = 4000
 /** In milliseconds, for what a page tells. Under a question of the browser it doesn't answer. */
-const patience = { control: 1500, steps: 500 }
+const patience = { control: 1500 }
 
 /** What somebody sees beside a question: a page as it stood when something was pressed there, or as it stands now. */
 export interface AsPressed {
@@ -41,11 +41,7 @@ export function openAsPressed(pageBelow: (page: Page) => Page | undefined): AsPr
   let isAgreed = false
   /** What this order has done in each window, and how its page stood at the latest press. */
   const pages = new Map<Page, { steps: StepsBefore; last?: PartPictured }>()
-  const stepsIn = (page: Page) =>
-    openSteps({
-      note: (step) => inTime(toldApart(page.mainFrame(), 'noteStep', step), patience.steps),
-      outOfSight: () => inTime(toldApart(page.mainFrame(), 'stepsOutOfSight'), patience.steps),
-    })
+  const stepsIn = (page: Page) => openSteps(withFrames(page, () => control))
 
   /** Each scrolls the page, and so they are taken one after another. */
   let latest: Promise<unknown> = Promise.resolve()

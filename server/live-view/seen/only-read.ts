@@ -4,14 +4,34 @@ import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { isWord, plain, wants } from '#rules/pages/site-words'
 import type { StepNoted, Stood } from './steps-out-of-sight'
 
+interface Left {
+  label: string
+  noted: StepNoted
+  isUsed: boolean
+}
+
+/**
+ * Of what is out of sight by now, what somebody has to see who is asked. Where the page was only read, that is what is set there for all of it: above a list of
+ * things may stand that each comes every month. By the menu of its site one leaves such a page for another thing, unless that leads straight to the order
+ * (`isLatest`).
+ */
+export function tellingIn(
+  step: Left,
+  later: readonly Stood[],
+  out: readonly number[],
+  isLatest: boolean,
+): readonly number[] {
+  const { seen, over, isInMenu } = step.noted
+  if (!wasOnlyRead(step, later)) return out
+  const isElse = wants.cookies.test(plain(over)) || (isInMenu && !isLatest)
+  return isElse ? [] : out.filter((place) => seen[place]?.isForAll)
+}
+
 /**
  * Whether nothing was set in a page, or a part of one, by the press that has led on from there: it was read on the way, such as a list of things of which one
  * has a page of its own. `later`: what has stood in those after it.
  */
-export function wasOnlyRead(
-  { label, noted, isUsed }: { label: string; noted: StepNoted; isUsed: boolean },
-  later: readonly Stood[],
-): boolean {
+export function wasOnlyRead({ label, noted, isUsed }: Left, later: readonly Stood[]): boolean {
   const { seen, row, isWay, isInMenu, isSearch, over, isTicked } = noted
   if (isSearch || wants.cookies.test(plain(over))) return true
   if (onlyGoesOn(label)) return false

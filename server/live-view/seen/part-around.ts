@@ -143,6 +143,12 @@ export function partAround(pressed: unknown, back: number | null = null): Part {
   }
 }
 
+/** Runs apart, in a frame: this is about to be pressed. */
+export function aimAt(control: unknown): null {
+  Object.assign(globalThis, { vexoraAimed: control })
+  return null
+}
+
 /** Runs apart: whether a control lies over the page, as on a sheet to confirm what is set below. */
 export function isOverPage(control: unknown): boolean {
   const chainOf = (first: Element | null) => {

@@ -1,7 +1,7 @@
 import { isShowing } from '#rules/pages/deed-facts'
-import { plain } from '#rules/pages/site-words'
+import { plain, wants } from '#rules/pages/site-words'
 import type { PartOfPicture, PartPictured } from '#rules/wire/live-view-routes'
-import { wasOnlyRead } from './only-read'
+import { tellingIn, wasOnlyRead } from './only-read'
 import type { OutOfSight, StepNoted, StepToNote, Stood, View } from './steps-out-of-sight'
 
 /** The picture of a part of a page, as it was when something was pressed there. */
@@ -38,8 +38,8 @@ export interface StepsBefore {
   leave(): void
 }
 
-/** In pixels, one below the other: ten steps that fill a window each. */
-const most = { steps: 20, pictures: 24, height: 7200 }
+/** In pixels, one below the other: fifteen steps that fill a window each, or forty short questions. No phone draws a much longer picture. */
+const most = { steps: 40, pictures: 48, height: 11_000 }
 /** In pixels: plain text beside what is out of sight is as good as gone, too. */
 const beside = 100
 
@@ -56,8 +56,9 @@ export function openSteps(page: {
   return {
     async whole({ part, isOver }) {
       if (steps.length === 0) return part
-      const now = (await page.outOfSight()) ?? { steps: [], seen: [], path: '' }
+      const now = (await page.outOfSight()) ?? { steps: [], known: [], seen: [], path: '' }
       gone = now.steps
+      const latestLeft = steps.findLast((one) => one.isLeft)
       const under = isOver ? steps.findLast((one) => !one.isOver && !one.isLeft) : undefined
       const later = [...now.seen]
       let next: View = now
@@ -66,7 +67,8 @@ export function openSteps(page: {
         const { seen } = step.noted
         const out = step.isLeft ? outOf(step, next, later) : gone.find(({ number }) => number === step.number)?.gone
         if (step === under) before.unshift(...picturesIn(step.part))
-        else if (step.number > agreed && out?.length && !wasOnlyRead(step, later)) before.unshift(...onlyOf(step, out))
+        else if (step.number > agreed && out?.length)
+          before.unshift(...onlyOf(step, tellingIn(step, later, out, step === latestLeft)))
         later.push(...seen)
         next = step.noted
       }
@@ -75,7 +77,7 @@ export function openSteps(page: {
     async keep(seen, label) {
       count += 1
       const { isOver, top, bottom } = seen
-      const noted = await page.note({ number: count, isOver, top, bottom })
+      const noted = await page.note({ number: count, isOver, top, bottom, goesOn: wants.toGoOn.test(plain(label)) })
       if (!noted) return
       steps = [...steps, { ...seen, number: count, label, noted, isLeft: false, isUsed: false }].slice(-most.steps)
     },
@@ -112,6 +114,7 @@ function outOf({ noted: { seen, path } }: Step, next: View, later: readonly Stoo
 
 /** Of that step, what is out of sight by now, up to what is still there. */
 function onlyOf({ part, edge, noted: { seen } }: Step, out: readonly number[]): PartOfPicture[] {
+  if (out.length === 0) return []
   const gone = out.flatMap((place) => seen[place] ?? [])
   const others = seen.filter((_, place) => !out.includes(place))
   const [top, bottom] = [Math.min(...gone.map((one) => one.top)), Math.max(...gone.map((one) => one.bottom))]

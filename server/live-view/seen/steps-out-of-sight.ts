@@ -8,6 +8,7 @@ interface Step {
   layer: Element | null
   isFixed: boolean
   isOneOfMany: boolean
+  goesOn: boolean
   /** All that was on the page, and what of it is in the picture. */
   there: Settable[]
   seen: Settable[]
@@ -18,7 +19,10 @@ interface Apart {
 }
 
 /** Something that stood in a page, in pixels of the window. `under` and `says` as in `Settable`. */
-export type Stood = Pick<Settable, 'under' | 'says' | 'weight' | 'top' | 'bottom'>
+export interface Stood extends Pick<Settable, 'under' | 'says' | 'weight' | 'top' | 'bottom'> {
+  /** It is set for all of the page: in no row like the one that was pressed, and not in its menu. */
+  isForAll?: boolean
+}
 
 export interface View {
   seen: Stood[]
@@ -44,6 +48,8 @@ export interface StepNoted extends View {
 /** What is in sight, and the steps of this page of which something isn't, with the places of that in their own `seen`. */
 export interface OutOfSight extends View {
   steps: { number: number; gone: number[] }[]
+  /** All steps that this document knows. */
+  known: number[]
 }
 
 export interface StepToNote {
@@ -53,33 +59,46 @@ export interface StepToNote {
   bottom: number
   /** It was on a sheet that lies over the page, and shows that alone. */
   isOver: boolean
+  /** It is called “Next”, and so takes nothing out of a basket. */
+  goesOn: boolean
 }
 
 /** Runs apart, right before a press. */
 export function noteStep(
-  { number, top, bottom, isOver }: StepToNote,
+  { number, top, bottom, isOver, goesOn }: StepToNote,
   { controls, findSettable, othersLike }: typeof settableParts,
 ): StepNoted {
-  const most = { steps: 20, seen: 300 }
+  const most = { steps: 40, seen: 300 }
   const apart = globalThis as Apart
   const pressed = apart.vexoraAimed ?? null
   const above = (one: Element) => one.parentElement ?? (one.getRootNode() as Partial<ShadowRoot>).host ?? null
   let layer = pressed
-  while (layer && !/absolute|fixed/.test(getComputedStyle(layer).position)) layer = above(layer)
+  // A row that its list puts in its place is none.
+  const isLayer = (one: Element) =>
+    /absolute|fixed/.test(getComputedStyle(one).position) && othersLike(one, pressed!).length === 0
+  while (layer && !isLayer(layer)) layer = above(layer)
   const isOnTop = ({ one, left, right, top, bottom }: Settable) => {
     const there = document.elementFromPoint((left + right) / 2, (top + bottom) / 2)
     return there !== null && (one.contains(there) || there.contains(one)) && layer?.contains(one) !== false
   }
   const siblingsOf = (one: Element | null) =>
     Array.from(one?.parentElement?.children ?? []).filter((other) => other.localName === one!.localName)
+  const typeOf = (one: Element) => (one as Partial<HTMLButtonElement>).type
   const there = findSettable(controls).filter(({ isFaded }) => !isFaded)
   const seen = there
     .filter((one) => one.bottom > top && one.top < bottom && (!isOver || isOnTop(one)))
     .slice(0, most.seen)
-  const isOneOfMany = siblingsOf(pressed).length > 2 || siblingsOf(pressed?.parentElement ?? null).length > 2
+  // “Ready” may stand in the last of several lines, and is no choice.
+  const hasAlike = (row: Element | null) =>
+    siblingsOf(row).filter((one) => one.querySelector(pressed!.localName) !== null).length > 2
+  const isOneOfMany =
+    siblingsOf(pressed).length > 2 ||
+    (pressed?.parentElement?.childElementCount === 1 && hasAlike(pressed.parentElement))
   const isFixed = layer !== null && getComputedStyle(layer).position === 'fixed'
   const before = apart.vexoraSteps ?? []
-  apart.vexoraSteps = [...before, { number, pressed, layer, isFixed, isOneOfMany, there, seen }].slice(-most.steps)
+  apart.vexoraSteps = [...before, { number, pressed, layer, isFixed, isOneOfMany, goesOn, there, seen }].slice(
+    -most.steps,
+  )
 
   const lettersOf = (one: Element) => (one.textContent ?? '').replace(/\P{L}+/gu, ' ').trim()
   let row = pressed
@@ -94,12 +113,25 @@ export function noteStep(
   const isSearch = fields.length === 1 && fields[0]!.matches('[type=search], [name=q], search *, [role=search] *')
   // Some keep all of their page in such a layer.
   const inLayer = isFixed ? there.filter(({ one }) => layer!.contains(one)).length : 0
+  const menus = 'header, nav, footer, [role=navigation]'
+  const rows = new Set<Element>()
+  for (let one = pressed; one; one = above(one)) {
+    // “Search” is none of the buttons that it stands beside.
+    const alike = () => siblingsOf(one).filter((other) => other !== one && typeOf(other) === typeOf(pressed!))
+    const others = one === pressed ? alike() : othersLike(one, pressed!)
+    if (others.length > 0) for (const other of [one, ...others]) rows.add(other)
+  }
+  const isInRow = (one: Element | null): boolean => one !== null && (rows.has(one) || isInRow(above(one)))
+  const isForAll = ({ one, weight }: Settable) => weight === 2 && !one.closest(menus) && !isInRow(one)
   return {
-    seen: seen.map(({ under, says, weight, top, bottom }) => ({ under, says, weight, top, bottom })),
+    seen: seen.map((one) => {
+      const { under, says, weight, top, bottom } = one
+      return { under, says, weight, top, bottom, ...(isForAll(one) && { isForAll: true }) }
+    }),
     path: location.pathname,
     row: row ? lettersOf(row).slice(0, 200) : '',
     isWay,
-    isInMenu: pressed?.closest('header, nav, footer, [role=navigation]') !== null,
+    isInMenu: pressed?.closest(menus) !== null,
     isSearch,
     over: isFixed && inLayer < there.length * 0.9 ? lettersOf(layer!).slice(0, 300) : '',
     isTicked: seen.some(({ one }) => one.matches('input:checked, [aria-checked=true]')),
@@ -127,13 +159,19 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
     )
   const isThere = (one: Element | null | undefined) =>
     one?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) === true
+  const isGone = ({ layer }: Step) => layer !== null && !isThere(layer)
+  /** A notice is only answered. But as it opens, many a site asks where one lives, or how often it is to come, and has set that already. */
+  const isAsking = ({ pressed, layer, seen }: Step) => {
+    const others = seen.filter(({ one, weight }) => weight > 0 && one !== pressed && layer?.contains(one))
+    return others.length > 1 && others.some(({ weight }) => weight === 2)
+  }
   /** A list of which something was chosen: its field shows that. And what had come over the page by itself, such as a notice about cookies. */
   const isPassing = ({ layer, isFixed }: Step) => {
     if (!layer || isThere(layer)) return false
     const first = steps.findIndex((one) => one.layer === layer)
     const wasThere = steps[first - 1]?.there.some(({ one }) => layer.contains(one)) ?? true
-    if (wasThere) return isFixed
     const last = steps.findLast((one) => one.layer === layer)!
+    if (wasThere) return isFixed && !isAsking(last)
     return isThere(steps[first - 1]!.pressed) && last.isOneOfMany && !isMoreSet(last)
   }
   /** Where one has chosen a day, “a whole day” may be set as well. What is typed or ticked stands in the words of the question. */
@@ -154,7 +192,7 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
   }
   /** What the press has taken away, as from a basket, isn't set any more. Nothing has come in its place. */
   const isTakenAway = (step: Step, gone: readonly Settable[]) => {
-    if (step.isOneOfMany && !isThere(step.layer) && isMoreSet(step)) return false
+    if (step.goesOn || (isGone(step) && (step.isOneOfMany ? isMoreSet(step) : isAsking(step)))) return false
     const words = new Set(step.there.map(({ says }) => says))
     const next = steps[steps.indexOf(step) + 1]?.there ?? present
     const isNew = ({ one, says }: Settable) => !words.has(says) && !isNotice(one)
@@ -172,6 +210,7 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
   }
   return {
     steps: matter,
+    known: steps.map(({ number }) => number),
     seen: present.map(({ under, says, weight, top, bottom }) => ({ under, says, weight, top, bottom })),
     path: location.pathname,
   }

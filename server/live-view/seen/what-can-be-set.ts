@@ -144,6 +144,15 @@ export function findSettable(controls: string): Settable[] {
       return ''
     }
   }
+  /** A mere number says by those beside it what it is for: one of 2 to 12 people, or of all the days of a month. */
+  const numbersAround = (one: Element) => {
+    const textOf = (box: Element | null) => box?.textContent?.trim() ?? ''
+    let box: Element | null = /^\P{L}*\d\P{L}*$/u.test(textOf(one)) ? one : null
+    while (box?.parentElement && !/\p{L}/u.test(textOf(box.parentElement))) box = box.parentElement
+    const alike = box && box !== one ? Array.from(box.querySelectorAll(one.localName), textOf) : []
+    const numbers = alike.flatMap((text) => text.match(/\d+/) ?? [])
+    return numbers.length > 27 ? 'days' : numbers.length > 1 ? numbers.join(' ').slice(0, 60) : ''
+  }
   const isSet = (one: Element) =>
     one.matches(
       ':checked, [aria-checked=true], [aria-pressed=true], [aria-selected=true], [aria-current]:not([aria-current=false])',
@@ -183,7 +192,7 @@ export function findSettable(controls: string): Settable[] {
     if (!isPart && !isHead && (mayPress || !isDrawing(one, style!, box))) continue
     const painted = one instanceof HTMLCanvasElement ? paintedOn(one) : ''
     const words = lettersOf(one.getAttribute('aria-label') ?? one.getAttribute('name') ?? one.textContent)
-    const says = words + painted || (isPart ? drawnOn(one) : '')
+    const says = words + painted || (isPart ? numbersAround(one) || drawnOn(one) : '')
     const under = (heads.findLast(({ part }) => part?.contains(one) !== false)?.says ?? '') + painted
     const weight = isPart ? 1 + Number(isSet(one)) : 0
     const place = outer.list ?? one
