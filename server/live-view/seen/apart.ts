@@ -5,7 +5,15 @@ import { nameOf, wholeLabel } from '../act/sent-by-enter'
 import { isGuide, isNoLink, isOutOfSight, isPictured, paintedNear } from './around'
 import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
-import { aroundInPage, findPartsToSetInPage, lookInPage, noteStepInPage, stepsOutOfSightInPage } from './in-page'
+import {
+  aroundInPage,
+  findPartsToSetInPage,
+  lookInPage,
+  noteStepInPage,
+  stepsOutOfSightInPage,
+  uncoverInPage,
+} from './in-page'
+import { coverAgain } from './lies-over'
 import { aimAt, backToPlace, isDrawing, isOverPage, partAround } from './part-around'
 import { showPartToSet } from './parts-to-set'
 import { bringIntoView, pushAside } from './push-aside'
@@ -19,7 +27,7 @@ const works = {
   ...{ around: aroundInPage, isGuide, isNoLink, isOutOfSight, isPictured, paintedNear },
   ...{ partAround, backToPlace, isOverPage, isDrawing, pushAside, bringIntoView },
   ...{ aimAt, noteStep: noteStepInPage, stepsOutOfSight: stepsOutOfSightInPage },
-  ...{ findPartsToSet: findPartsToSetInPage, showPartToSet },
+  ...{ findPartsToSet: findPartsToSetInPage, showPartToSet, uncover: uncoverInPage, coverAgain },
   ...{ wholeLabel, nameOf, placeOf, placeToClick, otherThere },
   isList: (control: Element) => control.matches('select'),
   isThere: (control: Element) => control.isConnected,

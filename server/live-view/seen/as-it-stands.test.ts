@@ -102,6 +102,8 @@ test('a form that is longer than the window is seen from its head on, and its pa
 })
 
 const child = '<i style="display: block; width: 40px; height: 40px; background: red; margin-left: auto"></i>'
+const tile = (colour = 'white') =>
+  `<button style="width: 60px; height: 40px; border: 1px solid; background: ${colour}"></button>`
 const tale = `<p>${'Each lesson is held in a small group, and begins with a song. '.repeat(300)}</p>`
 const long = '<div style="height: 900px">Fractions</div>'
 
@@ -156,6 +158,10 @@ test.each([
     'in one of many cards that each have a button',
     `${`<section>${long}<button>More</button></section>`.repeat(2)}<section>${'<b style="cursor: pointer">Tom</b> '.repeat(2)}<b class="on" style="cursor: pointer">${child}</b><button>More</button></section>${`<section>${long}<button>More</button></section>`.repeat(3)}<section>${order}</section>`,
   ],
+  [
+    'beside it, under an offer to chat',
+    `<h2>Lessons</h2><p>${order} ${tile()} ${tile('red')}</p><div style="position: fixed; top: 0; left: 100px; width: 500px; height: 200px; background: white">May we help you?</div>`,
+  ],
   ['above a long list', `${child}<ul>${`<li>${long}<button>Order</button>`.repeat(5)}<li>${long}${order}</ul>`],
 ])('for which child a lesson is booked may be drawn %s', async (_, text) => {
   const page = await visit(`<!doctype html>${text}`)
@@ -207,10 +213,8 @@ test('what is set under a sheet that has come up to confirm it is seen as it sto
 const parts = (first: string, second: string) =>
   `<!doctype html><div class="part">${first}</div><div class="part" hidden>${second}</div><script>const show = (next) => document.querySelectorAll('.part').forEach((one, at) => { one.hidden = at !== next - 1 })</script>`
 const slide = 'flex: 0 0 100%; transition: 0.1s'
-const tile = (colour = 'white') =>
-  `<button style="width: 60px; height: 40px; border: 1px solid; background: ${colour}"></button>`
 
-test.each([
+test.each<[how: string, text: string, label?: string]>([
   [
     'behind “Next”',
     parts(`<h2>For whom</h2>${child}<button onclick="show(2)">Next</button>`, `<h2>Nearly done</h2>${order}`),
@@ -238,8 +242,14 @@ test.each([
     `<!doctype html><iframe srcdoc="<h2>A lesson</h2><p id=p>${child.replaceAll('"', '&quot;')}<button onclick='p.remove()'>Next</button></p>"></iframe>${order}`,
   ],
   [
-    'in a window that one closes by “Next”, and that its page then throws away',
-    `<!doctype html><p>A lesson</p>${order}<div id="sheet" style="position: fixed; inset: 0; background: white"><p>${tile()}${tile('red')}</p><p><button onclick="sheet.remove()">Next</button></p></div>`,
+    'in a window that its page throws away once one is ready',
+    `<!doctype html><p>A lesson</p>${order}<div id="sheet" style="position: fixed; inset: 0; background: white"><p>${tile()}${tile('red')}</p><p><button onclick="sheet.remove()">Ready</button></p></div>`,
+    'Ready',
+  ],
+  [
+    'in a part of the page that goes once one is ready',
+    `<!doctype html><p>A lesson</p><section id="more"><p>${tile()}${tile('red')}</p><p><button onclick="more.remove()">Ready</button></p></section>${order}`,
+    'Ready',
   ],
   [
     'as a number, where the next step has numbers as well',
@@ -250,9 +260,9 @@ test.each([
     'in a part that has closed',
     `<!doctype html><h3>For whom</h3><div id="whom" style="overflow: hidden">${child}</div><button onclick="whom.style.height = 0">Next</button>${order}`,
   ],
-])('what was set %s is seen beside the question, and once', async (_, text) => {
+])('what was set %s is seen beside the question, and once', async (_, text, label = 'Next') => {
   const page = await visit(text)
-  await page.goOn('Next')
+  await page.goOn(label)
   // Its user has added a word meanwhile.
   await page.press('Order', 'first 2')
   const { above = [], ...last } = await page.picture()

@@ -75,6 +75,9 @@ export async function pictureAround(
     const last = await shoot(from, to)
     const top = head > 0 ? [await shoot(0, head, window)] : []
     const above = isForAll ? [] : await asides(from, to, part.start < -edge ? begun + patience.asides : end)
+    const bare = control && !isOver ? await toldApart(page.mainFrame(), 'uncover', { from, to }) : null
+    if (bare) above.push(await shoot(bare.top, bare.bottom))
+    if (bare) await toldApart(page.mainFrame(), 'coverAgain')
     let screens = 1
     const goBack = async (by: number) => {
       const next = await read(by)

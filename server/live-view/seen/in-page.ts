@@ -1,4 +1,5 @@
 import { around, aroundParts } from './around'
+import { uncover } from './lies-over'
 import { findPartsToSet } from './parts-to-set'
 import { look, lookParts } from './read-page'
 import { noteStep, stepsOutOfSight } from './steps-out-of-sight'
@@ -23,4 +24,5 @@ export const lookInPage = /* @__PURE__ */ withParts(look, lookParts)
 export const aroundInPage = /* @__PURE__ */ withParts(around, aroundParts)
 export const noteStepInPage = /* @__PURE__ */ withParts(noteStep, settableParts)
 export const stepsOutOfSightInPage = /* @__PURE__ */ withParts(stepsOutOfSight, settableParts)
+export const uncoverInPage = /* @__PURE__ */ withParts(uncover, settableParts)
 export const findPartsToSetInPage = /* @__PURE__ */ withParts(findPartsToSet, settableParts)

@@ -9,6 +9,8 @@ interface Step {
   isFixed: boolean
   isOneOfMany: boolean
   goesOn: boolean
+  /** It was pressed in one of these, which are alike. */
+  rows: Set<Element>
   /** All that was on the page, and what of it is in the picture. */
   there: Settable[]
   seen: Settable[]
@@ -92,13 +94,19 @@ export function noteStep(
   const hasAlike = (row: Element | null) =>
     siblingsOf(row).filter((one) => one.querySelector(pressed!.localName) !== null).length > 2
   const isOneOfMany =
-    siblingsOf(pressed).length > 2 ||
-    (pressed?.parentElement?.childElementCount === 1 && hasAlike(pressed.parentElement))
+    !goesOn &&
+    (siblingsOf(pressed).length > 2 ||
+      (pressed?.parentElement?.childElementCount === 1 && hasAlike(pressed.parentElement)))
   const isFixed = layer !== null && getComputedStyle(layer).position === 'fixed'
-  const before = apart.vexoraSteps ?? []
-  apart.vexoraSteps = [...before, { number, pressed, layer, isFixed, isOneOfMany, goesOn, there, seen }].slice(
-    -most.steps,
-  )
+  const rows = new Set<Element>()
+  for (let one = pressed; one; one = above(one)) {
+    // “Search” is none of the buttons that it stands beside.
+    const alike = () => siblingsOf(one).filter((other) => other !== one && typeOf(other) === typeOf(pressed!))
+    const others = one === pressed ? alike() : othersLike(one, pressed!)
+    if (others.length > 0) for (const other of [one, ...others]) rows.add(other)
+  }
+  const step = { number, pressed, layer, isFixed, isOneOfMany, goesOn, rows, there, seen }
+  apart.vexoraSteps = [...(apart.vexoraSteps ?? []), step].slice(-most.steps)
 
   const lettersOf = (one: Element) => (one.textContent ?? '').replace(/\P{L}+/gu, ' ').trim()
   let row = pressed
@@ -114,13 +122,6 @@ export function noteStep(
   // Some keep all of their page in such a layer.
   const inLayer = isFixed ? there.filter(({ one }) => layer!.contains(one)).length : 0
   const menus = 'header, nav, footer, [role=navigation]'
-  const rows = new Set<Element>()
-  for (let one = pressed; one; one = above(one)) {
-    // “Search” is none of the buttons that it stands beside.
-    const alike = () => siblingsOf(one).filter((other) => other !== one && typeOf(other) === typeOf(pressed!))
-    const others = one === pressed ? alike() : othersLike(one, pressed!)
-    if (others.length > 0) for (const other of [one, ...others]) rows.add(other)
-  }
   const isInRow = (one: Element | null): boolean => one !== null && (rows.has(one) || isInRow(above(one)))
   const isForAll = ({ one, weight }: Settable) => weight === 2 && !one.closest(menus) && !isInRow(one)
   return {
@@ -159,11 +160,19 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
     )
   const isThere = (one: Element | null | undefined) =>
     one?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) === true
-  const isGone = ({ layer }: Step) => layer !== null && !isThere(layer)
-  /** A notice is only answered. But as it opens, many a site asks where one lives, or how often it is to come, and has set that already. */
-  const isAsking = ({ pressed, layer, seen }: Step) => {
-    const others = seen.filter(({ one, weight }) => weight > 0 && one !== pressed && layer?.contains(one))
-    return others.length > 1 && others.some(({ weight }) => weight === 2)
+  /** A part of the page that has gone with what was pressed in it. */
+  const goneWith = ({ pressed, layer, rows }: Step) => {
+    if (layer && !isThere(layer)) return layer
+    let part = pressed
+    while (part?.parentElement) part = part.parentElement
+    return part && part !== pressed && !part.isConnected && !rows.has(part) ? part : null
+  }
+  /** A notice is only answered, and of a thing one only sets how many. But many a part asks how often it is to come, and has set that already. */
+  const isAsking = ({ pressed, seen }: Step, part: Element | null) => {
+    const others = seen.filter(({ one, weight }) => weight > 0 && one !== pressed && part?.contains(one))
+    const isChoice = ({ one, weight }: Settable) =>
+      weight === 2 && (one.matches(':checked') || !one.matches('input, select, textarea'))
+    return others.length > 1 && others.some(isChoice)
   }
   /** A list of which something was chosen: its field shows that. And what had come over the page by itself, such as a notice about cookies. */
   const isPassing = ({ layer, isFixed }: Step) => {
@@ -171,7 +180,7 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
     const first = steps.findIndex((one) => one.layer === layer)
     const wasThere = steps[first - 1]?.there.some(({ one }) => layer.contains(one)) ?? true
     const last = steps.findLast((one) => one.layer === layer)!
-    if (wasThere) return isFixed && !isAsking(last)
+    if (wasThere) return isFixed && !isAsking(last, layer)
     return isThere(steps[first - 1]!.pressed) && last.isOneOfMany && !isMoreSet(last)
   }
   /** Where one has chosen a day, “a whole day” may be set as well. What is typed or ticked stands in the words of the question. */
@@ -192,7 +201,8 @@ export function stepsOutOfSight(_: unknown, { controls, findSettable }: typeof s
   }
   /** What the press has taken away, as from a basket, isn't set any more. Nothing has come in its place. */
   const isTakenAway = (step: Step, gone: readonly Settable[]) => {
-    if (step.goesOn || (isGone(step) && (step.isOneOfMany ? isMoreSet(step) : isAsking(step)))) return false
+    const part = goneWith(step)
+    if (step.goesOn || (part && (step.isOneOfMany ? isMoreSet(step) : isAsking(step, part)))) return false
     const words = new Set(step.there.map(({ says }) => says))
     const next = steps[steps.indexOf(step) + 1]?.there ?? present
     const isNew = ({ one, says }: Settable) => !words.has(says) && !isNotice(one)

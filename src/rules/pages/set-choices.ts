@@ -72,7 +72,7 @@ export function choicesSeen<One extends Choice>(elements: readonly One[] = [], c
     return others.length > 0 ? undefined : value
   }
   const isChoice = ({ value = '' }: Choice) => /^(?:un)?checked$/.test(value)
-  const own = elements.map((one) => (isChoice(one) ? { ...one, value: stateOf(one.text) ?? one.value ?? '' } : one))
+  const own = elements.map((one) => (isChoice(one) ? { ...one, value: stateOf(one.text) || (one.value ?? '') } : one))
   const isNamed = (one: Choice) => isChoice(one) || one.tag === 'a' || Boolean(one.role)
   const known = new Set(own.flatMap((one) => (isNamed(one) ? oneLine(one.text) : [])))
   const others = [...seen.keys()].filter((name) => stateOf(name) && !known.has(name))
