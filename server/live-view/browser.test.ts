@@ -342,18 +342,19 @@ test('lists and days are chosen as in any browser, also where the page takes its
     '/form',
     `<label>How many <select><option>One<option>Two<option>Three</select></label>
      <input type=date oninput="for (const end = Date.now() + 1100; Date.now() < end; );"><input type=checkbox>
-     <label>Bid <input type=number step=0.01></label>`,
+     <label>Bid <input type=number step=0.01></label> <label>Age <input type=range max=20 value=5></label>`,
   )
   const values = async () => (await pageOf(sessionId)).elements.map(({ value }) => value)
-  const [list, day, , bid] = (await pageOf(sessionId)).elements
+  const [list, day, , bid, age] = (await pageOf(sessionId)).elements
   expect(list!.text).toBe('How many')
   await app.act(sessionId, 'click', { x: list!.x, y: list!.y })
   await press(sessionId, 'Three', (await pageOf(sessionId)).elements)
   await app.act(sessionId, 'type', { text: '2026-12-24', x: day!.x, y: day!.y })
   await app.act(sessionId, 'type', { text: '12,50', x: bid!.x, y: bid!.y })
-  expect(await values()).toEqual(['Three', '2026-12-24', 'unchecked', '12.5'])
+  await app.act(sessionId, 'type', { text: '7', x: age!.x, y: age!.y })
+  expect(await values()).toEqual(['Three', '2026-12-24', 'unchecked', '12.5', '7'])
   await app.act(sessionId, 'click', { element: 2 })
-  expect(await values()).toEqual(['Three', '2026-12-24', 'checked', '12.5'])
+  expect(await values()).toEqual(['Three', '2026-12-24', 'checked', '12.5', '7'])
 })
 
 test('a list is also chosen from in a part that the page keeps to itself, and draws anew by that', async () => {

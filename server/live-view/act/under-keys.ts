@@ -24,16 +24,16 @@ export async function addedHere(page: Page, text: string, task: unknown): Promis
 }
 
 /**
- * Lists and fields for days and times take keys alone, and so does whatever nobody writes into: a blank presses a button.
+ * Lists, sliders and fields for days and times take keys alone, and so does whatever nobody writes into: a blank presses a button.
  * Everywhere else the whole text comes at once, as from a phone.
  */
 export async function insert(page: Page, text: string): Promise<void> {
   const { tag, type } = (await focusOf(page)) ?? { tag: '', type: '' }
-  const isButton = /^(?:button|submit|reset|image|checkbox|radio|range|color|file)$/.test(type)
+  const isButton = /^(?:button|submit|reset|image|checkbox|radio|color|file)$/.test(type)
   if (!/^(?:input|textarea|select)$/.test(tag) || isButton) return page.keyboard.type(text)
   // A field for numbers may take no comma, and make 1250 of “12,50”.
-  const wanted = type === 'number' && text.includes(',') ? `${numberOf(text)}` : text
-  const isText = wanted === text && !/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)
+  const wanted = /^(?:number|range)$/.test(type) && text.includes(',') ? `${numberOf(text)}` : text
+  const isText = wanted === text && !/^(?:date|time|datetime-local|month|week|range|select-one)$/.test(type)
   if (isText) return page.keyboard.insertText(text)
   const field = (await focusedIn(page))?.element
   // Whoever gives up on a page that is only slow would write it a second time.
@@ -49,6 +49,8 @@ export async function insert(page: Page, text: string): Promise<void> {
   // What the browser has opened for choosing a day would take the next keys. Where it has opened nothing, that key closes the window around the field.
   const isOpen = isFilled && (await field!.evaluate((one) => one.matches(':open')).catch(() => false))
   if (isOpen) await page.keyboard.press('Escape')
+  // It was clicked, which has set it to its middle.
+  if (!isFilled && type === 'range') throw new Refusal('ELEMENT', 'That slider can’t be set to this.')
   if (!isFilled) await page.keyboard.type(text)
 }
 
