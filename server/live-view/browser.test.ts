@@ -342,11 +342,11 @@ test('lists and days are chosen as in any browser, also where the page takes its
     '/form',
     `<label>How many <select><option>One<option>Two<option>Three</select></label>
      <input type=date oninput="for (const end = Date.now() + 1100; Date.now() < end; );"><input type=checkbox>
-     <label>Bid <input type=number step=0.01></label> <label>Age <input type=range max=20 value=5></label>`,
+     <label>Bid <input type=number step=0.01></label> <label>Age <input type=range max=20 value=5> <output>5 years</output></label>`,
   )
   const values = async () => (await pageOf(sessionId)).elements.map(({ value }) => value)
   const [list, day, , bid, age] = (await pageOf(sessionId)).elements
-  expect(list!.text).toBe('How many')
+  expect([list!.text, age!.text]).toEqual(['How many', 'Age'])
   await app.act(sessionId, 'click', { x: list!.x, y: list!.y })
   await press(sessionId, 'Three', (await pageOf(sessionId)).elements)
   await app.act(sessionId, 'type', { text: '2026-12-24', x: day!.x, y: day!.y })

@@ -19,9 +19,12 @@ export function openNames(
   const { controls, found, before, short } = given
   /** What is added to a long text stands at its end. */
   const ends = (text: string) => (text.length > 500 ? `${text.slice(0, 250)} … ${text.slice(-247)}` : text)
-  /** What can be chosen in a list is no part of the label around it. */
+  /** What can be chosen in a list, or is set on a slider, is no part of the label around it. */
   const nameIn = (label: Element) =>
-    Array.from(label.querySelectorAll('select')).reduce((text, list) => text.replace(shownIn(list), ''), shownIn(label))
+    Array.from(label.querySelectorAll('select, output')).reduce(
+      (text, list) => text.replace(shownIn(list), ''),
+      shownIn(label),
+    )
   const labelOf = (element: Element) => {
     const field = element as HTMLInputElement
     if (element.localName === 'input' && /^(?:submit|button|reset)$/.test(field.type)) return field.value || field.type
