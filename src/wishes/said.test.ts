@@ -101,3 +101,8 @@ test.each(['vacíala', 'vide-la', 'svuotalo', 'limpiala por favor'])('“%s” e
 test.each(['chiudi i cancelli', 'il cancello è aperto'])('“%s” speaks of a gate, and cancels nothing', (text) =>
   expect(says(text, 'take', 'no', 'quit')).toBe(false),
 )
+
+test('where Spanish knows each word too, Portuguese stays what it is', () => {
+  expect(says('Apaga a lista de compras', 'take')).toBe(true)
+  expect(says('apaga el recordatorio', 'finish')).toBe(true)
+})

@@ -1,6 +1,6 @@
 import { addressSaid } from '#rules/asks/address-said'
 import { timesIn } from '#rules/asks/reminder-asks'
-import { isForeign, knowOrders } from '#rules/language/languages'
+import { isForeign, knowOrders, toldTongue } from '#rules/language/languages'
 import { orderOfIt, withoutObject } from '#rules/language/object-endings'
 import { homeOf } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
@@ -61,6 +61,7 @@ type Lists = Partial<Record<WordClass, string>>
 /** Each further language is one file. */
 const further = import.meta.glob<Record<string, Lists>>(['./words/*.ts', '!./words/{en,others}.ts'], { eager: true })
 
+const codes = ['en', ...Object.keys(further).map((file) => file.slice(-5, -3))]
 const languages = [en, ...Object.values(further).flatMap(Object.values<Lists>), others].map((lists: Lists): Classes => {
   const classes = new Map<string, ReadonlySet<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
@@ -141,7 +142,10 @@ function readWords(text: string): Said {
   const isValue = new Set(values)
   // "Résume" is no English "resume".
   const [english, ...more] = languages
-  const lists = accented.test(text) ? [...more, english!] : languages
+  // Spanish knows each word of “Apaga a lista de compras”, too, and the first one stays.
+  const own = more[codes.indexOf(toldTongue(text) ?? 'en') - 1]
+  const told = own ? [own, ...more.filter((one) => one !== own)] : more
+  const lists = accented.test(text) ? [...told, english!] : [english!, ...told]
   const ways = (isForeign(text) ? languages.slice(-1) : lists).map((classes) => piecesIn(text, plain, values, classes))
   const words = (pieces: readonly Piece[]) =>
     pieces.reduce((count, { text }) => count + (text.match(/\p{Script=Han}|[^\s\p{Script=Han}]+/gu)?.length ?? 0), 0)
