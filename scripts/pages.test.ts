@@ -21,9 +21,8 @@ const known = new Set(
 )
 /** What a page in the browser may send, and who may know the user there. */
 const gate = [
-  ...['README.md', 'gate/README.md', 'as-whom/README.md', 'seen/README.md', 'hold/README.md'].map(
-    (name) => `server/live-view/${name}`,
-  ),
+  'server/live-view/README.md',
+  ...['gate', 'as-whom', 'seen', 'hold', 'beside-question'].map((part) => `server/live-view/${part}/README.md`),
   'tests/chrome-extension/README.md',
 ]
 /** Lists may be longer than a screen. */

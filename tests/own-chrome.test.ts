@@ -754,6 +754,7 @@ test('beside a question stands what is set there, as long as that tab is in fron
     'in a head that stays': `<header style="position: sticky; top: 0">${dot}</header>${row}${order}${row}`,
     'in a column beside it': `<div style="display: flex"><main style="width: 300px">${row}${order}${row}</main><div>${dot.replace('style="', 'style="position: sticky; top: 9px; ')}</div></div>`,
     'far above it in its form': `<form onsubmit="return false"><h2>Lesson</h2>${dot}${row}${order}</form>${row}`,
+    'above it in the middle of a long page': `<h1>Lesson</h1>${row.repeat(3)}<p style="cursor: pointer">Who ${dot}</p>${row.repeat(4)}${order}`,
     'in a row above it that one pushes aside': `<div style="display: flex; overflow: auto"><p style="flex: 0 0 1500px">Mia</p><p style="flex: 0 0 60px">${dot}</p></div>${order}`,
     'in the page below a window of its own': `${dot}<dialog id="d"><p>Sure?</p>${order}</dialog><script>d.showModal()</script>`,
   }
@@ -785,6 +786,69 @@ test('beside a question stands what is set there, as long as that tab is in fron
     await inTab('closeTab')
   }
   await eyes.close()
+})
+
+test('who answers before the picture is there presses the same part of the page, which stands afterwards where it did', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const eyes = await openEyes(inject('shell'))
+  const far = '<p>Fractions</p>'.repeat(200)
+  world.page('http://lesson.example/', `<!doctype html>${far}${dot}${order}${far}`)
+  const { tab } = await send('openTab', { url: 'http://lesson.example/' })
+  const inTab = (action: string, params = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+  const held = async () => ((await inTab('state')).held as HeldSending[])[0]!
+  const own = chrome.context.pages().at(-1)!
+  await inTab('holdBack', { text: 'Book', label: 'Book', filled: [], reads: true, order: 'first' })
+  await inTab('click', { text: 'Book' })
+  await own.getByText('Book').scrollIntoViewIfNeeded()
+  const place = () => own.evaluate('scrollY')
+  const before = await place()
+  const picture = inTab('screenshot', { held: (await held()).id })
+  await expect.poll(place).not.toBe(before)
+  await inTab('answerHeld', { held: (await held()).id, say: 'look' })
+  await picture
+  expect(await place()).toBe(before)
+  await expect.poll(async () => (await held())?.isAhead).toBe(undefined)
+  const { part } = await inTab('screenshot', { held: (await held()).id })
+  expect(JSON.parse(await eyes.see((part as PartPictured).image)).found).toBe(true)
+  await eyes.close()
+})
+
+test('a password that its page shows is dots in a picture that a model gets', async ({ app, world, chrome }) => {
+  const { send } = await connected(app.address, chrome)
+  world.page('http://club.example/', `<!doctype html><input type="password">`)
+  const pictures = new Set<unknown>()
+  for (const secret of ['heron-71', 'otter-25']) {
+    const { tab } = await send('openTab', { url: 'http://club.example/' })
+    const tabId = (tab as { id: number }).id
+    await send('readText', { tabId })
+    const own = chrome.context.pages().at(-1)!
+    await own.locator('input').pressSequentially(secret)
+    await own.evaluate(`document.querySelector('input').type = 'text'; document.activeElement.blur()`)
+    pictures.add((await send('screenshot', { tabId })).dataUrl)
+    await send('closeTab', { tabId })
+  }
+  expect(pictures.size).toBe(1)
+})
+
+test('who scrolls down there comes past each part that is drawn only once it is in view', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const parts = Array.from({ length: 4 }, (_, at) => `<div style="height: 500px">…${at}</div>`).join('')
+  world.page(
+    'http://lesson.example/',
+    `<!doctype html>${parts}${parts}<script>new IntersectionObserver((seen) => { for (const one of seen) if (one.isIntersecting) one.target.textContent = 'Lesson' }).observe(document.querySelectorAll('div')[3])</script>`,
+  )
+  const { tab } = await send('openTab', { url: 'http://lesson.example/' })
+  const inTab = (action: string, params = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+  await inTab('scroll', { dy: 2800 })
+  expect((await inTab('readText')).text).toContain('Lesson')
 })
 
 test('what was set in the step or on the page before stands beside a question as well', async ({

@@ -13,6 +13,8 @@ import { openKnownAt, type WayOut } from './as-whom/known-at'
 import { openLeading, type Who } from './as-whom/lead-on'
 import type { Unsaid } from './as-whom/unsaid'
 import { followWays, type Ways } from './as-whom/where-it-leads'
+import { longestLook } from './beside-question/as-pressed'
+import { openPicturesInTab } from './beside-question/in-tab'
 import { openConsoleLines } from './console-lines'
 import type { Downloads } from './downloads'
 import { type Deed, openPresses } from './gate/press-read'
@@ -23,7 +25,6 @@ import { keepPage } from './hold/hold-windows'
 import { openPictures, type Pictures } from './pictures'
 import { openPile } from './pile'
 import { Refusal } from './refusal'
-import { longestLook, openAsPressed } from './seen/as-pressed'
 import { lookOn } from './seen/look-on'
 import { openShownSoFar, type ShownSoFar } from './seen/shown-so-far'
 import { addressOf } from './seen/snapshot'
@@ -180,7 +181,7 @@ export async function openTab(
   )
 
   let isOrdered = false
-  const asPressed = openAsPressed(
+  const asPressed = openPicturesInTab(
     (page) => pile.layers[pile.layers.findIndex((layer) => layer.page === page) - 1]?.page,
   )
   const seenFirst =
@@ -338,7 +339,9 @@ export async function openTab(
       if (now) return void (await Promise.all([...gates.values()].map((gate) => gate.begin(now))))
       // Each gate lets go of what waits there. A page that is being left answers only then.
       await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
-      if (isByHand) await keepTo(undefined)
+      if (!isByHand) return
+      await keepTo(undefined)
+      await asPressed.letPass(page)
     },
     keepTo,
     async attend(opened) {

@@ -1,259 +1,49 @@
-import {
-  type ActionName,
-  type AnswerOf,
-  isAction,
-  type ParamsOf,
-  readParams,
-  streamActions,
-} from '#browser/chrome/actions'
-import { isPressed } from '#rules/pages/press'
+import { type AnswerOf, isAction, type ParamsOf, readParams, streamActions } from '#browser/chrome/actions'
 import { isKnownWith } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { PartPictured, SavedFile, ShownPage } from '#rules/wire/live-view-routes'
-import { untilHinted } from '../../server/live-view/seen/late-hints'
-import { addressOf } from './as-it-stands'
+import type { SavedFile, ShownPage } from '#rules/wire/live-view-routes'
 import { listenForElsewhere } from './elsewhere'
-import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, rest, sendings, shut } from './gate'
+import { answer, attend, listenToHeld, prepareSite, rest, sendings, shut } from './gate'
+import {
+  type Around,
+  andSettle,
+  arrived,
+  doAimed,
+  inFront,
+  inPage,
+  inThatPage,
+  leadOn,
+  type OneShot,
+  onceRead,
+  open,
+  pausedByUser,
+  picture,
+  pictureFor,
+  refusal,
+  siteOf,
+  stopped,
+  tabOf,
+  through,
+  until,
+  whatIsSet,
+} from './in-tabs'
 import { changeLeave, heldTabs, hold, isVexora, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
-import type { PageDeeds, Seen } from './page'
-import { openWhatIsSet } from './what-is-set'
+import type { Seen } from './page'
 
 /** Answers the page of Vexora that the user has connected, and does in their tabs what it asks for. */
-type OneShot = Exclude<ActionName, 'getStatus' | 'startStream' | 'stopStream' | 'pauseStream' | 'resumeStream'>
 type Handlers = {
   [Name in OneShot]: (params: ParamsOf<Name>, around: Around) => Promise<Omit<AnswerOf<Name>, 'ok'>>
 }
-interface Around {
-  signal: AbortSignal
-  run(action: string, params: unknown): Promise<object>
-  /** The window of the page that asks. */
-  windowId?: number
-}
-
 interface Line {
   level: string
   text: string
   at: number
 }
 
-const refusal = (error: string, detail: string) => Object.assign(new Error(detail), { code: error })
-const pausedByUser = 'The user has paused My Chrome.'
-const stopped = () => refusal('action_failed', 'The action was stopped while it was running.')
-
 /** At work just now, by the task that they belong to. */
 const running = new Set<{ taskId: string; stop: AbortController }>()
-
-const loadingMs = 60_000
-/** In milliseconds, for the pictures of a page. */
-const patienceMs = 5000
-
-async function until<Found>(
-  look: () => Promise<Found | null>,
-  ms: number,
-  signal?: AbortSignal,
-): Promise<Found | null> {
-  for (const end = Date.now() + ms; ; ) {
-    if (signal?.aborted) throw stopped()
-    const found = await look()
-    if (found !== null || Date.now() > end) return found
-    await new Promise((goOn) => setTimeout(goOn, 100))
-  }
-}
-
-/** A tab that the user has given away, or that was opened for Vexora. They may have taken it back a moment ago. */
-async function tabOf(tabId: number | undefined, isLeft = false): Promise<chrome.tabs.Tab> {
-  if (tabId === undefined) throw refusal('bad_tab', 'A tab number is needed for that action.')
-  const tab = await chrome.tabs.get(tabId).catch(() => null)
-  if (!tab) throw refusal('no_such_tab', 'That tab is closed.')
-  const { held, paused, origin } = await leaveNow()
-  if (paused) throw refusal('paused', pausedByUser)
-  if (!(tabId in held)) throw refusal('user_declined', 'The user has not given that tab to Vexora.')
-  const address = tab.url || tab.pendingUrl || ''
-  if (!/^https?:/.test(address)) throw refusal('not_scriptable', 'That page is Chrome’s own.')
-  if (!isLeft && isVexora(address, origin)) throw refusal('not_scriptable', 'There only the user presses.')
-  return tab
-}
-
-function complete(tabId: number, signal?: AbortSignal): Promise<boolean | null> {
-  const isComplete = async () =>
-    (await chrome.tabs.get(tabId)).status === 'complete' || (await isReadable(tabId)) ? true : null
-  return until(isComplete, loadingMs, signal)
-}
-
-/** A picture that never comes keeps nobody from reading the page. */
-async function isReadable(tabId: number): Promise<boolean> {
-  const isThere = (patience: number) => document.readyState !== 'loading' && performance.now() > patience
-  const script = { target: { tabId }, func: isThere, args: [patienceMs] as [number], injectImmediately: true }
-  const [answer] = await chrome.scripting.executeScript(script).catch(() => [])
-  return answer?.result === true
-}
-
-/** True once the page is there and can be used. What Chrome shows in place of a page can't. */
-async function loaded(tabId: number, signal?: AbortSignal): Promise<boolean> {
-  if (!(await complete(tabId, signal))) return false
-  return chrome.scripting.executeScript({ target: { tabId }, func: () => true }).then(
-    () => true,
-    () => false,
-  )
-}
-
-async function inPage(name: string, tabId: number | undefined, given: object, { signal }: Around): Promise<never> {
-  const { id } = await tabOf(tabId)
-  if (!(await loaded(id!, signal))) throw refusal('tab_loading', 'That page is not there yet, or can’t be used.')
-  // The page may have taken a minute.
-  await tabOf(tabId)
-  if (signal.aborted) throw stopped()
-  const target = { tabId: id! }
-  await placeScript('page.js', target)
-  const [answer] = await chrome.scripting.executeScript({
-    target,
-    func: (name: string, given: object) => (globalThis as { vexoraDeeds?: PageDeeds }).vexoraDeeds?.[name]?.(given),
-    args: [name, given],
-  })
-  const told = answer?.result as { ok?: boolean; error?: string; detail?: string } | undefined
-  if (!told) throw refusal('no_content_reply', 'The page gave no answer.')
-  if (!told.ok) throw refusal(told.error!, told.detail!)
-  return told as never
-}
-
-const inThatPage = (name: OneShot) => (params: object, around: Around) =>
-  inPage(name, (params as { tabId?: number }).tabId, params, around)
-
-/** What was pressed may lead on: the next who asks is to find the new page. */
-const andSettle = (name: OneShot) => async (params: object, around: Around) => {
-  const told: { verified?: boolean } = await inThatPage(name)(params, around)
-  const { tabId } = params as { tabId: number }
-  await new Promise((goOn) => setTimeout(goOn, 200))
-  await loaded(tabId, around.signal)
-  const { url } = await chrome.tabs.get(tabId)
-  return { ...told, url } as never
-}
-
-/** Also the mouse comes there only once the rest was read. */
-async function doAimed(params: { tabId: number }, around: Around): Promise<never> {
-  const { tabId } = params
-  const reached: { verified: boolean; since?: string[] } = await inPage('reach', tabId, {}, around)
-  const hints = { target: { tabId }, world: 'MAIN', func: untilHinted } as const
-  const [left] = await chrome.scripting.executeScript(hints).catch(() => [])
-  await new Promise((goOn) => setTimeout(goOn, left?.result ?? 0))
-  const isRead = !reached.verified || (await mayPress(tabId, true, reached.since))
-  if (reached.verified && isRead) await whatIsSet.keep(tabId, around).catch(() => undefined)
-  return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
-}
-/** Somebody reads first what comes of it, where a task does it. */
-const onceRead = (name: string) => async (params: object, around: Around) => {
-  const { tabId } = params as { tabId: number }
-  const aimed = await inPage('aim', tabId, { ...params, deed: name }, around)
-  return (await mayPress(tabId)) ? doAimed({ tabId }, around) : aimed
-}
-
-const siteOf = (url = '') => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '')
-
-async function arrived(tabId: number, asked: string, signal: AbortSignal) {
-  // The old page is still complete for a moment.
-  await new Promise((goOn) => setTimeout(goOn, 100))
-  const complete = await loaded(tabId, signal)
-  const { url = asked, title = '' } = await chrome.tabs.get(tabId)
-  return {
-    complete,
-    verified: siteOf(url) === siteOf(asked),
-    finalUrl: url,
-    landedUrl: url,
-    tab: { id: tabId, url, title },
-  }
-}
-
-async function open(url: string, active: boolean, { signal, windowId }: Around) {
-  // It belongs to Vexora before its page comes.
-  const tab = await chrome.tabs.create({ url: 'about:blank', active, windowId })
-  await hold(tab.id!)
-  await prepareSite(url)
-  // An empty page that comes late would take the place of the one that was asked for.
-  await complete(tab.id!, signal)
-  await chrome.tabs.update(tab.id!, { url })
-  return arrived(tab.id!, url, signal)
-}
-
-/**
- * From within the page, which holds that back until somebody has read what comes of it, as it does behind a link. "free" where it holds nothing
- * back, so that Chrome itself has to go there.
- */
-async function leadOn(tabId: number, url: string): Promise<'held' | 'goes' | 'free'> {
-  const go = (url: string) => {
-    const { vexoraGate, vexoraIsShut } = globalThis as { vexoraGate?: object; vexoraIsShut?: boolean }
-    const isShut = vexoraGate !== undefined && vexoraIsShut === true
-    if (isShut) location.assign(url)
-    return isShut
-  }
-  const script = { target: { tabId }, func: go, args: [url] as [string] }
-  const [answer] = await chrome.scripting.executeScript(script).catch(() => [])
-  if (!answer?.result) return 'free'
-  for (let times = 0; times < 10; times += 1) {
-    await new Promise((goOn) => setTimeout(goOn, 100))
-    if ((await sendings(tabId)).held.length > 0) return 'held'
-    if ((await chrome.tabs.get(tabId)).status === 'loading') break
-  }
-  return 'goes'
-}
-
-/** From within the page: Chrome's own Back leaves out pages on which nobody has clicked. */
-async function through(tabId: number | undefined, steps: number, around: Around) {
-  const { id, url } = await tabOf(tabId)
-  await onceRead('leap')({ tabId: id!, steps }, around)
-  const now = await arrived(id!, url!, around.signal)
-  return { url: now.finalUrl, verified: now.finalUrl !== url, tab: now.tab }
-}
-
-async function inFront(tabId: number | undefined): Promise<chrome.tabs.Tab> {
-  const tab = await tabOf(tabId)
-  if (!tab.active) throw refusal('tab_hidden', 'Only the tab in front can be seen.')
-  return tab
-}
-
-async function picture(params: ParamsOf<'screenshot'>): Promise<string> {
-  const quality = Math.round((params.quality ?? 0.7) * 100)
-  const { windowId } = await inFront(params.tabId)
-  const whole = await chrome.tabs.captureVisibleTab(windowId, { format: 'jpeg', quality })
-  // It shows whatever is in front, and the user may have gone to a tab of their own meanwhile.
-  await inFront(params.tabId)
-  if (!params.maxWidth && !params.clip) return whole
-  const image = await bitmapOf(whole)
-  const { x = 0, y = 0, width = image.width, height = image.height } = params.clip ?? {}
-  const scale = Math.min(1, (params.maxWidth ?? width) / width)
-  const canvas = new OffscreenCanvas(width * scale, height * scale)
-  canvas.getContext('2d')!.drawImage(image, x, y, width, height, 0, 0, canvas.width, canvas.height)
-  return addressOf(canvas, quality / 100)
-}
-const bitmapOf = async (image: string) => createImageBitmap(await (await fetch(image)).blob())
-
-async function documentIn(tabId: number): Promise<string | undefined> {
-  const [top] = await chrome.scripting.executeScript({ target: { tabId }, func: () => true }).catch(() => [])
-  return top?.documentId
-}
-
-const whatIsSet = openWhatIsSet({
-  inPage,
-  documentIn,
-  async take(tabId) {
-    return bitmapOf(await picture({ tabId, quality: 0.9 }))
-  },
-  mayTake: inFront,
-})
-
-/** As it was when the button was pressed. `isAnew`: as it is now. So is what another page sends that has come since. */
-async function pictureFor(
-  tabId: number,
-  question: number,
-  isAnew: boolean,
-  around: Around,
-): Promise<PartPictured | undefined> {
-  const one = (await sendings(tabId)).held.find(({ id }) => id === question)
-  if (!one) return undefined
-  const atPress = isAnew || !isPressed(one) ? null : await whatIsSet.atPress(tabId)
-  return atPress ?? whatIsSet.now(tabId, around)
-}
 
 const handlers: Handlers = {
   async getCurrentTab() {
@@ -293,7 +83,7 @@ const handlers: Handlers = {
     const { id, url: before } = await tabOf(tabId, true)
     if (!url) throw refusal('bad_url', 'That address needs to be a public http(s) page.')
     await prepareSite(url)
-    if (!isKnownWith(siteOf(before), url)) whatIsSet.leave(id!)
+    if (!isKnownWith(siteOf(before), url)) whatIsSet.leaveSite(id!)
     const way = await leadOn(id!, url)
     if (way === 'held') {
       const { title = '' } = await chrome.tabs.get(id!)
@@ -407,7 +197,8 @@ const handlers: Handlers = {
       const part = await pictureFor((await tabOf(params.tabId)).id!, params.held, params.isAnew === true, around)
       return part ? { part, verified: true } : { blank: true }
     }
-    const dataUrl = await picture(params)
+    const { id } = await inFront(params.tabId)
+    const dataUrl = await whatIsSet.withoutSecrets(id!, around, () => picture(params))
     const { quality = 0.7, clip } = params
     const how = { format: 'jpeg', fullPage: false, clipped: Boolean(clip), method: 'capture', quality }
     return { dataUrl, blank: false, verified: true, ...how }
@@ -467,7 +258,7 @@ const handlers: Handlers = {
 
   async holdBack({ tabId, kind, label = '', order, filled = [], reads, ...press }, around) {
     const { isTyping, isListed, isScrolled, ...where } = press
-    whatIsSet.beginAnew(tabId!, order ?? '', label)
+    whatIsSet.beginAnew(tabId!, { order, label })
     // These press what has the keys.
     const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
     const isEnter = isKey && label === 'Enter'

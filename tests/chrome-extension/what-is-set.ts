@@ -1,9 +1,16 @@
+import type { Press } from '#rules/pages/press'
 import type { PartPictured } from '#rules/wire/live-view-routes'
-import type { PartToSet } from '../../server/live-view/seen/parts-to-set'
-import type { Aside } from '../../server/live-view/seen/push-aside'
-import { isSameTask, openSteps, type StepsBefore } from '../../server/live-view/seen/steps-before'
-import type { OutOfSight, StepNoted } from '../../server/live-view/seen/steps-out-of-sight'
-import { type PartHere, pictureHere } from './as-it-stands'
+import { whileCovered } from '../../server/live-view/as-whom/keep-secrets'
+import { type AsPressed, openAsPressed } from '../../server/live-view/beside-question/as-pressed'
+import type { PartToSet } from '../../server/live-view/beside-question/parts-to-set'
+import type { PartHere } from '../../server/live-view/beside-question/picture-of-part'
+import type { Aside } from '../../server/live-view/beside-question/push-aside'
+import type { OutOfSight, StepNoted } from '../../server/live-view/beside-question/steps-out-of-sight'
+import { inTime } from '../../server/live-view/in-time'
+import { type InPage, pictureHere } from './as-it-stands'
+
+/** In milliseconds, for what a page tells of its steps. */
+const patience = 500
 
 interface Tabs<Around> {
   inPage<Told>(name: string, tabId: number, given: object, around: Around): Promise<Told>
@@ -13,90 +20,91 @@ interface Tabs<Around> {
   mayTake(tabId: number): Promise<unknown>
 }
 
-/** What an order has done in the page of a tab, and how that stood at its latest press. Afterwards many a form is empty. */
-interface InTab {
-  page: string
-  steps: StepsBefore
-  last?: PartPictured
+interface InTab<Around> {
+  seen: AsPressed<number>
+  around?: Around
+  /** Its document at the latest look, and at the latest press. */
+  page?: string | undefined
+  pressedIn?: string | undefined
 }
 
-/** For whoever is asked, a picture with all that is set around the control, as `openAsPressed` takes it in the server's browser. */
+/** For whoever is asked, a picture with all that is set around the control, in each tab that the user has given away. */
 export function openWhatIsSet<Around>({ inPage, documentIn, take, mayTake }: Tabs<Around>) {
-  const tabs = new Map<number, InTab>()
-  const orders = new Map<number, string>()
-  const labels = new Map<number, string>()
-  const agreed = new Set<number>()
+  const tabs = new Map<number, InTab<Around>>()
 
-  async function inTab(tabId: number, around: Around): Promise<InTab> {
-    const page = (await documentIn(tabId)) ?? ''
-    const known = tabs.get(tabId)
-    if (known?.page === page) return known
-    known?.steps.leave()
-    const steps =
-      known?.steps ??
-      openSteps({
-        note: (step) => inPage<StepNoted>('noteStep', tabId, { step }, around),
-        outOfSight: () => inPage<OutOfSight>('stepsOutOfSight', tabId, {}, around),
-      })
-    const fresh = { page, steps }
-    tabs.set(tabId, fresh)
-    return fresh
+  function open(tabId: number): InTab<Around> {
+    const tell = <Told>(name: string, given: object = {}) => inPage<Told>(name, tabId, given, tab.around!)
+    const page: InPage = {
+      look: (back) => tell<PartHere>('partAround', back === undefined ? {} : { back }),
+      take: () => take(tabId),
+      push: async (place, from, to, at) =>
+        (await tell<{ aside: Aside | null }>('pushAside', { place, from, to, at })).aside,
+      find: async (between) => (await tell<{ places: number[] }>('findPartsToSet', { between })).places,
+      show: async (place, head) => (await tell<{ part: PartToSet | null }>('showPartToSet', { place, head })).part,
+      goBack: () => tell('backToPlace'),
+    }
+    const tab: InTab<Around> = {
+      seen: openAsPressed({
+        picture: (_, mayRead, isWanted) =>
+          withoutSecrets(tabId, tab.around!, () => pictureHere(page, mayRead, isWanted)),
+        stepsIn: () => ({
+          note: (step) => inTime(tell<StepNoted>('noteStep', { step }), patience),
+          outOfSight: () => inTime(tell<OutOfSight>('stepsOutOfSight'), patience),
+        }),
+      }),
+    }
+    tabs.set(tabId, tab)
+    return tab
   }
 
-  async function look(tabId: number, around: Around, mayRead: boolean) {
+  /** Nobody tells an extension in time that another page is there. */
+  async function lookIn(tabId: number, around: Around): Promise<InTab<Around>> {
     await mayTake(tabId)
-    const cover = (isCovered: boolean) => inPage<{ isShown: boolean }>('coverSecrets', tabId, { isCovered }, around)
-    const eyes = {
-      look: (back?: number) => inPage<PartHere>('partAround', tabId, back === undefined ? {} : { back }, around),
-      take: () => take(tabId),
-      async push(place: number, from: number, to: number, at: number | null) {
-        return (await inPage<{ aside: Aside | null }>('pushAside', tabId, { place, from, to, at }, around)).aside
-      },
-      async find(between: object) {
-        return (await inPage<{ places: number[] }>('findPartsToSet', tabId, { between }, around)).places
-      },
-      async show(place: number, head: number) {
-        return (await inPage<{ part: PartToSet | null }>('showPartToSet', tabId, { place, head }, around)).part
-      },
-      goBack: () => inPage('backToPlace', tabId, {}, around),
-    }
-    const { isShown } = await cover(true)
-    try {
-      const seen = await pictureHere(eyes, mayRead)
-      const tab = await inTab(tabId, around)
-      return { tab, seen, whole: await tab.steps.whole(seen) }
-    } finally {
-      if (isShown) await cover(false)
-    }
+    const tab = tabs.get(tabId) ?? open(tabId)
+    tab.around = around
+    const page = await documentIn(tabId)
+    if (tab.page !== undefined && page !== undefined && tab.page !== page) tab.seen.leave(tabId)
+    tab.page = page ?? tab.page
+    return tab
+  }
+
+  /** A picture for others than the user shows dots where a page shows a password. */
+  function withoutSecrets<Taken>(tabId: number, around: Around, take: () => Promise<Taken>): Promise<Taken> {
+    // What Chrome shows in place of a page has none.
+    const cover = (isCovered: boolean) =>
+      inPage<{ isShown: boolean }>('coverSecrets', tabId, { isCovered }, around).then(
+        ({ isShown }) => isShown,
+        () => false,
+      )
+    return whileCovered(tabId, cover, take)
   }
 
   return {
-    /** Another press begins there. */
-    beginAnew(tabId: number, order: string, label: string): void {
-      agreed.delete(tabId)
-      labels.set(tabId, label)
-      const tab = tabs.get(tabId)
-      if (!isSameTask(order, orders.get(tabId))) tabs.delete(tabId)
-      else if (tab) tab.last = undefined
-      orders.set(tabId, order)
+    withoutSecrets,
+    beginAnew(tabId: number, press: Pick<Press, 'order' | 'label'>): void {
+      const tab = tabs.get(tabId) ?? open(tabId)
+      tab.pressedIn = undefined
+      tab.seen.beginAnew(press)
     },
-    /** Right before the press. */
-    /** The tab goes to an address by itself, on another site than before. */
-    leave: (tabId: number): boolean => tabs.delete(tabId),
     async keep(tabId: number, around: Around): Promise<void> {
-      const { tab, seen, whole } = await look(tabId, around, false)
-      tab.last = whole
-      await tab.steps.keep(seen, labels.get(tabId) ?? '')
-      if (agreed.has(tabId)) tab.steps.hearYes()
+      const tab = await lookIn(tabId, around)
+      await tab.seen.keep(tabId, false)
+      tab.pressedIn = tab.page
     },
+    /** Null where something else is there by now. */
     async atPress(tabId: number): Promise<PartPictured | null> {
-      const { page, last } = tabs.get(tabId) ?? {}
-      return last && page === (await documentIn(tabId)) ? last : null
+      const { seen, pressedIn } = tabs.get(tabId) ?? {}
+      return pressedIn !== undefined && pressedIn === (await documentIn(tabId)) ? seen!.kept() : null
     },
-    now: async (tabId: number, around: Around): Promise<PartPictured> => (await look(tabId, around, true)).whole,
-    hearYes(tabId: number, isAhead: boolean): void {
-      tabs.get(tabId)?.steps.hearYes()
-      if (isAhead) agreed.add(tabId)
+    async now(tabId: number, around: Around): Promise<PartPictured | null> {
+      return (await lookIn(tabId, around)).seen.now(tabId, true)
+    },
+    hearYes: (tabId: number, isAhead: boolean): void => tabs.get(tabId)?.seen.hearYes(isAhead),
+    /** It goes to an address by itself, on another site than before. */
+    leaveSite: (tabId: number): void => tabs.get(tabId)?.seen.forget(() => true),
+    /** What was seen in a tab that has closed, or is the user's alone again, is nobody's business any more. */
+    keepOnly(held: readonly string[]): void {
+      for (const tabId of tabs.keys()) if (!held.includes(String(tabId))) tabs.delete(tabId)
     },
   }
 }

@@ -19,14 +19,31 @@ export function followSecrets(page: Page, unsaid: Unsaid): void {
 }
 
 /** A picture for others than the user shows dots where a page shows a password. */
-export async function withoutSecrets<Taken>(page: Page, take: () => Promise<Taken>): Promise<Taken> {
-  const cover = (isCovered: boolean) =>
-    Promise.all(page.frames().map((frame) => inTime(frame.evaluate(coverSecrets, isCovered), 500)))
-  const isShown = (await cover(true)).includes(true)
+export function withoutSecrets<Taken>(page: Page, take: () => Promise<Taken>): Promise<Taken> {
+  const cover = async (isCovered: boolean) => {
+    const frames = page.frames().map((frame) => inTime(frame.evaluate(coverSecrets, isCovered), 500))
+    return (await Promise.all(frames)).includes(true)
+  }
+  return whileCovered(page, cover, take)
+}
+
+const taking = new Map<unknown, number>()
+/** Several pictures may be taken of one page at once: it stays covered until the last one is there. `cover` tells whether there is anything to cover. */
+export async function whileCovered<Taken>(
+  page: unknown,
+  cover: (isCovered: boolean) => Promise<boolean>,
+  take: () => Promise<Taken>,
+): Promise<Taken> {
+  taking.set(page, (taking.get(page) ?? 0) + 1)
+  let isShown = true
   try {
+    isShown = await cover(true)
     return await take()
   } finally {
-    if (isShown) await cover(false)
+    const left = taking.get(page)! - 1
+    if (left > 0) taking.set(page, left)
+    else taking.delete(page)
+    if (isShown && left === 0) await cover(false)
   }
 }
 

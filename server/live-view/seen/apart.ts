@@ -2,6 +2,10 @@ import type { ElementHandle, Frame } from 'playwright-core'
 import { once } from '#rules/worked-out-once'
 import { otherThere, placeToClick } from '../act/place-to-click'
 import { nameOf, wholeLabel } from '../act/sent-by-enter'
+import { coverAgain } from '../beside-question/lies-over'
+import { aimAt, backToPlace, isDrawing, isOverPage, partAround } from '../beside-question/part-around'
+import { showPartToSet } from '../beside-question/parts-to-set'
+import { bringIntoView, pushAside } from '../beside-question/push-aside'
 import { isGuide, isNoLink, isOutOfSight, isPictured, paintedNear } from './around'
 import { placeOf } from './drawn-looks'
 import { findWords } from './find-words'
@@ -13,10 +17,6 @@ import {
   stepsOutOfSightInPage,
   uncoverInPage,
 } from './in-page'
-import { coverAgain } from './lies-over'
-import { aimAt, backToPlace, isDrawing, isOverPage, partAround } from './part-around'
-import { showPartToSet } from './parts-to-set'
-import { bringIntoView, pushAside } from './push-aside'
 
 /**
  * What reads a page runs apart from its scripts, which may have changed what each call gives there: everybody would see the one thing, and we would be told

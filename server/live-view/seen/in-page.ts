@@ -1,9 +1,9 @@
+import { uncover } from '../beside-question/lies-over'
+import { findPartsToSet } from '../beside-question/parts-to-set'
+import { noteStep, stepsOutOfSight } from '../beside-question/steps-out-of-sight'
+import { settableParts } from '../beside-question/what-can-be-set'
 import { around, aroundParts } from './around'
-import { uncover } from './lies-over'
-import { findPartsToSet } from './parts-to-set'
 import { look, lookParts } from './read-page'
-import { noteStep, stepsOutOfSight } from './steps-out-of-sight'
-import { settableParts } from './what-can-be-set'
 
 /**
  * What runs in a page knows nothing around it, and what lies in the page its scripts may have put there. So it brings along the parts that it uses, as its second

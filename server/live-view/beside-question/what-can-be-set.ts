@@ -1,4 +1,4 @@
-import { controls } from './drawn-figures'
+import { controls } from '../seen/drawn-figures'
 
 /** Something that can be set in a page, or a heading or a drawing beside it, which may tell what is. In pixels of the window. */
 export interface Settable {

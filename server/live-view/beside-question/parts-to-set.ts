@@ -56,8 +56,11 @@ export function findPartsToSet(
   const heightOf = (part: Settable[]) => Math.max(...part.map(({ bottom }) => bottom)) - part[0]!.top
   let height = 0
   const hasRoom = (part: Settable[]) => {
-    height += heightOf(part)
-    return height <= (weightOf(part) === 2 ? most : most / 2)
+    // Of what is higher than the window no more is shown.
+    const more = Math.min(innerHeight, heightOf(part))
+    const isIn = height + more <= (weightOf(part) === 2 ? most : most / 2)
+    if (isIn) height += more
+    return isIn
   }
   // What is set comes first, and then what is nearest to the control.
   const chosen = parts

@@ -3,6 +3,7 @@ import type { Settable, settableParts } from './what-can-be-set'
 /** What was to be seen as something was pressed in this page. */
 interface Step {
   number: number
+  isByHand: boolean
   pressed: Element | null
   /** What the control lies in, over the page, such as the list of a field. */
   layer: Element | null
@@ -15,7 +16,8 @@ interface Step {
   there: Settable[]
   seen: Settable[]
 }
-interface Apart {
+/** The control that is meant is noted by `partAround`. */
+export interface Apart {
   vexoraSteps?: Step[]
   vexoraAimed?: Element | null
 }
@@ -63,16 +65,24 @@ export interface StepToNote {
   isOver: boolean
   /** It is called “Next”, and so takes nothing out of a basket. */
   goesOn: boolean
+  /** The user does something there themselves, of which there is no picture. */
+  isByHand?: boolean
+}
+
+/** What they change there is no longer as it was in an earlier step. */
+export const byHand: StepToNote = {
+  ...{ number: 0, top: -100_000, bottom: 100_000 },
+  ...{ isOver: false, goesOn: true, isByHand: true },
 }
 
 /** Runs apart, right before a press. */
 export function noteStep(
-  { number, top, bottom, isOver, goesOn }: StepToNote,
+  { number, top, bottom, isOver, goesOn, isByHand = false }: StepToNote,
   { controls, findSettable, othersLike }: typeof settableParts,
 ): StepNoted {
   const most = { steps: 40, seen: 300 }
   const apart = globalThis as Apart
-  const pressed = apart.vexoraAimed ?? null
+  const pressed = (!isByHand && apart.vexoraAimed) || null
   const above = (one: Element) => one.parentElement ?? (one.getRootNode() as Partial<ShadowRoot>).host ?? null
   let layer = pressed
   // A row that its list puts in its place is none.
@@ -105,8 +115,14 @@ export function noteStep(
     const others = one === pressed ? alike() : othersLike(one, pressed!)
     if (others.length > 0) for (const other of [one, ...others]) rows.add(other)
   }
-  const step = { number, pressed, layer, isFixed, isOneOfMany, goesOn, rows, there, seen }
-  apart.vexoraSteps = [...(apart.vexoraSteps ?? []), step].slice(-most.steps)
+  const before = apart.vexoraSteps ?? []
+  const last = before.at(-1)
+  // Each letter that they type is one, and together they are one step.
+  const isMore = isByHand && last?.isByHand
+  const isNew = ({ one, under }: Settable) => !seen.some((other) => other.one === one && other.under === under)
+  const all = isMore ? [...last.seen.filter(isNew), ...seen] : seen
+  const step = { number, isByHand, pressed, layer, isFixed, isOneOfMany, goesOn, rows, there, seen: all }
+  apart.vexoraSteps = [...(isMore ? before.slice(0, -1) : before), step].slice(-most.steps)
 
   const lettersOf = (one: Element) => (one.textContent ?? '').replace(/\P{L}+/gu, ' ').trim()
   let row = pressed

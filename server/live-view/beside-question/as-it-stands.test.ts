@@ -49,6 +49,8 @@ async function visit(pages: string | Record<string, string>, profile = plain) {
       }
       await expect.poll(isThere, { timeout: 10_000 }).toBe(true)
     },
+    /** For a model that looks at the page. */
+    shot: () => app.ask('/shot', { sessionId }),
     async picture(): Promise<PartPictured> {
       await expect.poll(heldNow).toBeDefined()
       return (await app.ask('/shot', { sessionId, held: await heldNow() })).json() as Promise<PartPictured>
@@ -161,6 +163,14 @@ test.each([
   [
     'beside it, under an offer to chat',
     `<h2>Lessons</h2><p>${order} ${tile()} ${tile('red')}</p><div style="position: fixed; top: 0; left: 100px; width: 500px; height: 200px; background: white">May we help you?</div>`,
+  ],
+  [
+    'at the foot of the first screen, with another part below that one reads on to',
+    `<div style="height: 85vh">Lessons</div>${child}<div style="height: 30vh"></div><p style="cursor: pointer">With whom</p>${tale}${tale}${order}`,
+  ],
+  [
+    'in the middle of a long page, above a text that is longer than the window',
+    `<h1>Lessons</h1>${tale}<p style="cursor: pointer">For whom ${child}</p>${tale}<textarea style="height: 2600px">A song</textarea>${tale}${order}`,
   ],
   ['above a long list', `${child}<ul>${`<li>${long}<button>Order</button>`.repeat(5)}<li>${long}${order}</ul>`],
 ])('for which child a lesson is booked may be drawn %s', async (_, text) => {
@@ -304,6 +314,19 @@ test('what was set for an earlier order, taken away, or chosen in a list whose f
   expect(await isSeenIn([...above, last])).toBe(false)
 })
 
+test('what the user has changed in an earlier step themselves doesn’t stand beside the question as it was', async () => {
+  const whom = `<h2>For whom</h2><i id="dot" style="display: block; width: 40px; height: 40px; background: red"></i><button onclick="dot.style.background = 'blue'">Tom</button><button onclick="show(2)">Next</button>`
+  const page = await visit(parts(whom, `<h2>Nearly done</h2><button onclick="show(1)">Back</button>${order}`))
+  await page.goOn('Next')
+  for (const name of ['Back', 'Tom', 'Next']) {
+    const { i, text } = controlNamed((await page.act<SnapshotTaken>('snapshot')).snapshot, name)!
+    await page.act('click', { element: i, elementText: text, task: undefined })
+  }
+  await page.press('Order')
+  const { above = [], ...last } = await page.picture()
+  expect(await isSeenIn([...above, last])).toBe(false)
+})
+
 const end = `<h1>Nearly done</h1>${order}`
 const teas = ['Green tea', 'Black tea', 'White tea']
 
@@ -389,17 +412,18 @@ test('beside what a page sends by itself stands that page, and not the one that 
   expect([await isSeenIn([picture]), picture.pressed]).toEqual([true, undefined])
 })
 
-test('a password that its page shows is dots in the picture', async () => {
+test('a password that its page shows is dots in the picture, also while another one is taken', async () => {
   const pictures = new Set<string>()
   for (const secret of ['heron-71', 'otter-25']) {
     const page = await visit(
-      `<!doctype html><input type="password" placeholder="Password"><button onclick="document.querySelector('input').type = 'text'">Show</button>${order}`,
+      `<!doctype html><input type="password" placeholder="Password"><button onclick="document.querySelector('input').type = 'text'">Show</button>${long}${long}${order}`,
     )
     const { i } = controlNamed((await page.act<SnapshotTaken>('snapshot')).snapshot, 'Password')!
     await page.act('type', { element: i, text: secret, task: undefined })
     await page.act('runcode', { code: `document.querySelector('input').type = 'text'; document.activeElement.blur()` })
     await page.press('Order')
-    pictures.add((await page.picture()).image)
+    const [{ above = [], image }] = await Promise.all([page.picture(), page.shot()])
+    pictures.add([...above, { image }].map((one) => one.image).join())
   }
   expect(pictures.size).toBe(1)
 })

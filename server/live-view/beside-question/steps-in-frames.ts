@@ -1,6 +1,6 @@
 import type { ElementHandle, Frame, Page } from 'playwright-core'
 import { inTime } from '../in-time'
-import { toldApart } from './apart'
+import { toldApart } from '../seen/apart'
 import type { OutOfSight, StepNoted, StepToNote, Stood } from './steps-out-of-sight'
 
 /** In milliseconds, for what a page tells. Under a question of the browser it doesn't answer. */
@@ -24,7 +24,7 @@ export function withFrames(page: Page, controlNow: () => ElementHandle<Element> 
   return {
     async note(step: StepToNote): Promise<StepNoted | null> {
       const whole = await note(page.mainFrame(), step)
-      const control = controlNow()
+      const control = step.isByHand ? null : controlNow()
       const frame = control && (await inTime(control.ownerFrame(), patience))
       if (!whole || !control || !frame?.parentFrame()) return whole
       const { y = 0 } = (await (await frame.frameElement()).boundingBox()) ?? {}

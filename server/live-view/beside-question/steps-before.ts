@@ -43,10 +43,13 @@ const most = { steps: 40, pictures: 48, height: 11_000 }
 /** In pixels: plain text beside what is out of sight is as good as gone, too. */
 const beside = 100
 
-export function openSteps(page: {
+/** What a page tells of its steps. */
+export interface TellsSteps {
   note(step: StepToNote): Promise<StepNoted | null>
   outOfSight(): Promise<OutOfSight | null>
-}): StepsBefore {
+}
+
+export function openSteps(page: TellsSteps): StepsBefore {
   let steps: Step[] = []
   let count = 0
   /** The user has seen all that was set up to this step. */
