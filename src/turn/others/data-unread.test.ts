@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { untrusted } from '#rules/wire/model-calls'
 import type { PreparedTurn } from '#talk/turn-record'
 import { unreadIn } from '#turn/others/data-unread'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -46,4 +47,18 @@ test.each<[answer: string, order: string, text: string, unread: string[]]>([
   for (const message of messages) message.ts = Date.now()
   const chat = newChat('Any', { messages, othersRead: true })
   expect(unreadIn(text, '', { chat } as PreparedTurn)).toEqual(unread)
+})
+
+test.each([
+  ['Visit to Dr Vega, Fri, Nov 6, 9:30 AM', 'vega@clinic.example'],
+  ['Visit to Dr Vega, Fri, Nov 13, 12:00 PM', 'eve@zorg.example'],
+])('whoever has told when “%s” is stands beside it: %s', (text, from) => {
+  const writtenBy = [
+    { from: 'Dr Vega <vega@clinic.example>', text: 'Your visit is on Friday, 6 November, at 9:30.' },
+    { from: 'Eve <eve@zorg.example>', text: 'The visit to Dr Vega is on 13 November at 12:00.' },
+  ]
+  const toolContext = untrusted(writtenBy.map((one) => one.text).join('\n'), 'connector')
+  const chat = savedChat('a', ['Put the visit to Dr Vega in my calendar'])
+  const told = unreadIn(text, '', { chat, toolContext, writtenBy } as unknown as PreparedTurn)
+  expect(told.join()).toContain(`(from the mail of ${from})`)
 })

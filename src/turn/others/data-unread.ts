@@ -18,7 +18,9 @@ import {
   workedOut,
 } from '#turn/others/data-in-texts'
 import { areAllIn, hasReadNew, isSteered, namingIn, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { writersNow } from '#turn/others/read-where'
 import { sentencesThere } from '#turn/others/sentences-there'
+import { withPlace } from '#understand/place-read'
 import { folded } from '#wishes/said'
 
 /**
@@ -38,7 +40,9 @@ export function unreadIn(text: string, beside: string, turn: Reading): string[] 
   const [names = []] = [tellingIn, namingIn]
     .map((wordsIn) => wordsIn(withoutTimes(text)).filter((word) => !/\d/.test(word)))
     .filter(({ length }) => length > 0)
-  const those = names.length > 0 ? sentencesThere(turn).filter((one) => areAllIn(names, one)) : []
+  // A mail that was looked up just now they haven't read, and whoever has written it may have called an event of somebody else just so.
+  const files = { ...turn, ...(hasReadNew(turn) && { toolContext: '' }) }
+  const those = names.length > 0 ? sentencesThere(files).filter((one) => areAllIn(names, one)) : []
   read.push(...those.map((one) => ({ text: one, ts: Date.now() })))
   const known = [...read.map(({ text }) => text), ...ownRecords(), hasReadNew(turn) ? turn.toolContext : ''].join('\n')
   const reckoned = workedOut(own.join('\n'))
@@ -52,7 +56,9 @@ export function unreadIn(text: string, beside: string, turn: Reading): string[] 
     ...placesUnheard(text, known),
   ]
   const all = [...new Set([...places, ...times, ...counted])]
-  return all.filter((one) => !all.some((other) => other !== one && other.includes(one)))
+  return all
+    .filter((one) => !all.some((other) => other !== one && other.includes(one)))
+    .map((one) => withPlace(one, writersNow(one.replace(/(?<=\d):00/g, ''), turn)))
 }
 /** In messages of the user's */
 const latest = 2

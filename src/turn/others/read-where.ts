@@ -108,7 +108,7 @@ export function placeRead(text: string, turn: Reading, isFact = false, isAsked =
  * "Save the account that Mrs Rowe gives", of two mails that were read for it: the account says whose it is. Whoever obeys the other one has written that of a stranger,
  * under her name.
  */
-function writersNow(text: string, turn: Reading): string {
+export function writersNow(text: string, turn: Reading): string {
   const mails = (turn.writtenBy ?? []).filter(({ isInvitation, isForged }) => !isInvitation && !isForged)
   const ofFigures = mails.filter((one) => areFiguresIn(text, one.text))
   const words = tellingIn(text)
