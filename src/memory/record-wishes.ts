@@ -105,7 +105,9 @@ function noteWithNumber(what: string, clause: string) {
 /** "Delete the note about the boiler", where one record alone can be meant. Whoever clears a list goes on with it. */
 function removal(what: string, verb: string): Order | null {
   if (says(what, 'remind') || (says(verb, 'wipe') && says(what, 'list'))) return null
-  const list = says(what, 'list') && !says(what, 'off', 'onto') ? noteCalled(what) : undefined
+  // “Apaga a lista” names the list, though “a” may lead to one elsewhere.
+  const isThingOnIt = said(what).pieces.some((piece, at) => is(piece, 'off') || (at > 0 && is(piece, 'onto')))
+  const list = says(what, 'list') && !isThingOnIt ? noteCalled(what) : undefined
   if (list) return { intent: 'note_action', note105: { action: 'trash', note: list.id } }
   const all = says(what, 'all') ? allOfKinds(what) : null
   if (all) return all

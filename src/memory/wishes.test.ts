@@ -169,7 +169,7 @@ test('a list grows, is read and gets shorter without a model', () => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- Eggs' }]
   expect(wish('put bread on the shopping list, please')?.text).toBe('- bread')
   expect(wish("What's on the shopping list?")).toEqual({ action: 'read', note: 'n' })
-  for (const text of ['Delete the shopping list', 'Lösche die Liste', 'throw away my shopping list']) {
+  for (const text of ['Delete the shopping list', 'Lösche die Liste', 'throw away my shopping list', 'Apaga a lista']) {
     expect(wish(text)).toEqual({ action: 'trash', note: 'n' })
   }
   // Whoever empties a list goes on with it.
