@@ -2,9 +2,11 @@ import { beforeEach, expect, test } from 'vitest'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
+import { untrusted } from '#rules/wire/model-calls'
 import type { Gap } from '#turn/others/anew/fill-text'
 import { lineChanged } from '#turn/others/anew/line-changed'
 import { freshState } from '../../../../tests/support/fresh-state'
+import { savedChat } from '../../../../tests/support/saved-state'
 
 beforeEach(() => void freshState())
 
@@ -94,4 +96,18 @@ test.each([
     { own: 'correct my note', turn, lines: null, value },
   )
   expect(changed).toEqual({ ...given, text: now, there: line })
+})
+
+test('a day that was looked up just now takes the place of the old one', () => {
+  const line = 'Polizza 7781, scade il 1 dicembre'
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Polizza', text: line }]
+  const text = 'Polizza 7781, scade il 15 dicembre'
+  const chat = savedChat('a', ['Correggi nella mia nota la data come scrive Assicura'])
+  const toolContext = untrusted('Gentile Sam, la polizza scade il 15 dicembre. Assicura', 'connector')
+  const given = { what: 'Polizza', text }
+  const turn = { chat, toolContext } as unknown as Gap['turn']
+  expect(lineChanged(given, given, { own: 'correggi', turn, lines: null, value: '<la data>' })).toEqual({
+    ...given,
+    there: line,
+  })
 })

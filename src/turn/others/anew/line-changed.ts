@@ -44,10 +44,10 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   const { line, note } = place
   // What was looked up just now nobody has been told of, and stands there all the same.
   const isRead = (now: string, before: string) =>
-    hasReadNew(turn) ? unreadIn(now, before, turn).length === 0 : isShown(now, turn.chat, before)
+    hasReadNew(turn) ? !standsNowhere(now, before, turn) : isShown(now, turn.chat, before)
   const isOfOther =
     holdsDataOfOther(first.text ?? '', lines ?? [{ text: read, asked: '' }], turn) ||
-    unreadIn(first.text ?? '', note.text, turn).length > 0
+    standsNowhere(first.text ?? '', note.text, turn)
   const now =
     withPieces(line, first.text ?? '', read, isRead, value) ??
     asCorrected(place, first.text ?? '', own, what, isRead) ??
@@ -55,6 +55,9 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
     (isOneAnew(line, first.text ?? '') && !isOfOther ? first.text : `${line}\n${read || text}`)
   return now === line || !note.text.includes(line) ? given : { ...given, text: now, there: line }
 }
+
+const standsNowhere = (text: string, there: string, turn: Gap['turn']): boolean =>
+  unreadIn(text, `${there}\n${turn.toolContext ?? ''}`, turn).length > 0
 
 /** What no answer has told, and stands in what was read, takes the place of one piece alone, and the user sees both. */
 function isOneAnew(line: string, text: string): boolean {
