@@ -80,7 +80,14 @@ export function followRest(
     void idle.then(() => {
       isOver = true
     })
-    await page.waitForLoadState('load', { timeout: milliseconds }).catch(() => undefined)
+    let hasLoaded = false
+    const load = page.waitForLoadState('load', { timeout: milliseconds }).catch(() => undefined)
+    void load.then(() => {
+      hasLoaded = true
+    })
+    // Many a site counts its visits by a picture. As long as that is held, its page never has loaded.
+    while (!hasLoaded && !(resting().length > 0 && (await isAtRest())))
+      await Promise.race([load, pause(patience.between)])
     while (!isOver && !(await isAtRest())) await Promise.race([idle, pause(patience.between)])
     while (isAnswering(pressedAt) && Date.now() < end) await pause(patience.between)
     return isAnswering(pressedAt, isAskedAgain)

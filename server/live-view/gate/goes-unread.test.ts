@@ -106,6 +106,18 @@ test.concurrent('what a page does by itself is held also where the user has gone
   expect(arrived('POST /t')).toBe(0)
 })
 
+test.concurrent('nobody waits for a page whose picture only counts the visit, and is held', async (context) => {
+  const counts = `new Image().src = '/visits.php?url=' + encodeURIComponent(location.href)`
+  const { act, goTo, answer, arrived } = await visit(context, { '/': '', '/town': page('<p>Town</p>', counts) })
+  const task = { ...reads, mayRest: true }
+  await act('waitready', { timeoutMs: 500, task })
+  await goTo('/town', task)
+  await answer('look')
+  const start = Date.now()
+  await act('waitready', { timeoutMs: 20_000, task })
+  expect([Date.now() - start < 10_000, arrived('GET /visits.php')]).toEqual([true, 0])
+})
+
 test.concurrent('a site hears no question whether something may be sent to it before that was read', async (context) => {
   const host = hostFor()
   const put = `fetch('http://${host}/take/4', { method: 'PUT' }).catch(() => 0)`
