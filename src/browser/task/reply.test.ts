@@ -18,6 +18,15 @@ const page = { finalSnapUrl21: 'https://shop.example/lamp' }
 
 test.each<[string, string, Partial<BrowserTask>, string]>([
   [
+    'whoever has said no to an order hears what its site has got already',
+    'book a move with Brenta, Ada Neri, 0770 900 321',
+    {
+      ...{ status: 'failed', goals: deed, declined: ['Book'], failReason: 'not verified' },
+      given: ['Ada Neri', '0770 900 321'].map((text) => ({ to: 'brenta.example', text })),
+    },
+    'I couldn\'t finish "book a move with Brenta, Ada Neri, 0770 900 321". You said no to “Book”, so it wasn’t done.\n\nWhile I filled in the form, brenta.example already got “Ada Neri”, “0770 900 321”.\n\nSay "try again" to retry, or tell me what to do differently.',
+  ],
+  [
     'an answer comes first, with its address',
     'what does the lamp cost?',
     { status: 'completed', answer: 'It costs 39.90 euros.', ...page },

@@ -105,6 +105,8 @@ declare module '#chats/browser-cards' {
     sent?: Sent[]
     /** And its sites have heard more than that: nobody can say that nothing was sent. */
     hasSaidMore?: true
+    /** What was typed of the user, and has gone to a site before they had said yes to anything there. */
+    given?: { to: string; text: string }[]
     /** What its sites had taken after a yes before the task was begun anew: that is not to be done a second time. */
     takenBefore?: string[]
     /** An earlier task had the very same order, and its site took it: when that was, and what it said. */
