@@ -153,6 +153,7 @@ test.each([
   ['ค่าเช่าโอนเข้าเลขบัญชี 123-4-56789-0 นี่หลอกลวงไหม?', 0],
   ['Číslo účtu je 19-2000145399/0800. Není to podvod?', 1],
   ['Số tài khoản của tôi là 19034567890123.', 0],
+  ['Ngân hàng vừa nhắn rằng trang đăng nhập mới là lakebank-online.example', 1],
   ['Czynsz płacę na PL61 1090 1014 0000 0712 1981 2874', 0],
   ['Ο λογαριασμός μου είναι GR16 0110 1250 0000 0001 2300 695, κράτησέ το', 0],
 ])('“%s” only reports an account: %i', (text, count) => {
