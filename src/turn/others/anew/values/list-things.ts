@@ -4,10 +4,11 @@ import { state } from '#core/state'
 import { isList } from '#memory/lists/lines-of-list'
 import { liveNotes } from '#memory/notes/notes'
 import { escapePattern } from '#rules/phrases'
-import { asShown, isWhole, placeNamed, type Shown } from '#turn/others/anew/as-shown'
-import type { Filler, Gap } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, filledWith, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
-import { answerLike, heardIn, toldAsThat } from '#turn/others/anew/parts-read'
+import { heardIn, type Line, toldAsThat } from '#turn/others/anew/read-here'
+import { asShown, isWhole, placeNamed } from '#turn/others/anew/values/as-shown'
+import type { Filler, Gap } from '#turn/others/anew/values/fill-text'
+import { answerLike } from '#turn/others/anew/values/parts-read'
 import { beforeAnd, denies } from '#turn/others/data-in-texts'
 import {
   areAllIn,
@@ -67,7 +68,7 @@ function pointAt(place: number, { chat }: Reading): string {
 }
 
 /** "What I have to bring", of “you bring bread”: bread. What nobody has named so stands there as it was read. */
-function chosen(lines: readonly Shown[], { value, first, turn }: Gap): string {
+function chosen(lines: readonly Line[], { value, first, turn }: Gap): string {
   const said = value.split(commas).filter((part) => !hasGap(part))
   const things = lines.flatMap(({ text }) => {
     const named = first.split(commas).filter((thing) => areAllIn(tellingIn(thing), text) && areFiguresIn(thing, text))

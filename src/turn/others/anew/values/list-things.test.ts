@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Chat } from '#core/records'
-import type { Gap } from '#turn/others/anew/fill-text'
-import { thingsToAdd, thingsToTake } from '#turn/others/anew/list-things'
+import type { Gap } from '#turn/others/anew/values/fill-text'
+import { thingsToAdd, thingsToTake } from '#turn/others/anew/values/list-things'
 
 /** In a chat where a stranger has had a say. */
 const read = (content: string): Gap['turn'] => {

@@ -6,10 +6,10 @@ import { dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import { isSameOnDial } from '#rules/time/said-time'
 import { timeWords } from '#rules/time/time-words'
 import { namesOfData } from '#tools/guard/vital-data'
-import type { Shown } from '#turn/others/anew/as-shown'
 import { asPointed, besideGaps, gaps, hasGap, holdsShort, isThat } from '#turn/others/anew/gaps'
-import { beforeElsewhere, momentOf, timesTold } from '#turn/others/anew/time-read'
-import { spansIn } from '#turn/others/anew/told-times'
+import type { Line } from '#turn/others/anew/read-here'
+import { beforeElsewhere, momentOf, timesTold } from '#turn/others/anew/values/time-read'
+import { spansIn } from '#turn/others/anew/values/told-times'
 import { numbersIn } from '#turn/others/data-in-texts'
 import { foundIn, isAnyIn, namingIn, tellingIn } from '#turn/others/of-own-words'
 import type { Written } from '#wishes/blocks'
@@ -24,7 +24,7 @@ interface Said {
   /** Each is an answer, and the last one that of now. */
   areAnswers: boolean
 }
-type Rule = (named: string, lines: readonly Shown[], said: Said) => readonly Shown[]
+type Rule = (named: string, lines: readonly Line[], said: Said) => readonly Line[]
 
 /** By these the user's own words tell which lines they mean. */
 const rules: readonly Rule[] = [allButThose, otherThanBefore, byPlace, allOfThem, byWords, byNumber, byDay, ofUser]
@@ -35,15 +35,15 @@ const rules: readonly Rule[] = [allButThose, otherThanBefore, byPlace, allOfThem
  */
 export function linesSaid(
   order: Written,
-  lines: readonly Shown[],
+  lines: readonly Line[],
   first: Found,
   said: Said,
-): { meant: readonly Shown[]; areNamed: boolean } | null {
+): { meant: readonly Line[]; areNamed: boolean } | null {
   const { time = '', what = '' } = order.found
   const by = (named: string) =>
     rules
       .map((rule) => () => rule(named, lines, said))
-      .reduce<readonly Shown[]>((found, next) => (found.length > 0 ? found : next()), [])
+      .reduce<readonly Line[]>((found, next) => (found.length > 0 ? found : next()), [])
   const isOfTime = hasGap(time) && !said.areAnswers
   if (isOfTime && areOneMoment(time, lines)) return { meant: lines.slice(0, 1), areNamed: true }
   const named = namedIn(order)
@@ -70,14 +70,14 @@ export function linesSaid(
 
 /** “Call Ann”, of "call her": nothing in it speaks for another line. What the user has named has to be there, as in “Ann: 12 Mill Lane”, of "save the address". */
 function areLike(
-  likely: readonly Shown[],
-  lines: readonly Shown[],
+  likely: readonly Line[],
+  lines: readonly Line[],
   { found }: Written,
   { what = '' }: Found,
   isPointing: boolean,
 ): boolean {
   const read = [...tellingIn(what), ...(what.match(/\d+/g) ?? [])].filter((word) => !isAnyIn([word], found.what ?? ''))
-  const isIn = (those: readonly Shown[]) => (word: string) => those.some((line) => isAnyIn([word], textOf(line, true)))
+  const isIn = (those: readonly Line[]) => (word: string) => those.some((line) => isAnyIn([word], textOf(line, true)))
   const isOfOther = read.some((word) => isIn(lines)(word) && !isIn(likely)(word))
   return !isOfOther && (isPointing || read.some(isIn(likely)))
 }
@@ -109,7 +109,7 @@ const articles = "(?:the|der|die|das|den|dem|el|la|los|las|le|les|il|lo|gli|o|os
 const articleAtEnd = new RegExp(`(?:${articles})$`, 'iu')
 
 /** "The day before" is the same of each hour of it. */
-function areOneMoment(time: string, lines: readonly Shown[]): boolean {
+function areOneMoment(time: string, lines: readonly Line[]): boolean {
   const { minutes, told } = minutesBefore(time)
   const isOfDay =
     isOfDays(minutes) || timesIn(withoutSpan(told)).some(({ said }) => said.clock ?? said.part !== undefined)
@@ -129,7 +129,7 @@ function minutesBefore(time: string): { minutes: number; told: string } {
 }
 
 /** What is told of one time alone is meant where whoever has read all has reckoned with it as well. */
-export function isAtTimeOf({ text, time = text }: Shown, order: Written, first: Found): boolean {
+export function isAtTimeOf({ text, time = text }: Pick<Line, 'text' | 'time'>, order: Written, first: Found): boolean {
   const at = wallTimeOf(momentOf(first.time ?? ''))
   const { minutes } = minutesBefore(order.found.time ?? '')
   const { days = [], clocks = [] } = timesTold(time) ?? {}
@@ -140,22 +140,22 @@ export function isAtTimeOf({ text, time = text }: Shown, order: Written, first: 
 }
 
 /** "All but the lighter" */
-function allButThose(named: string, lines: readonly Shown[]): readonly Shown[] {
+function allButThose(named: string, lines: readonly Line[]): readonly Line[] {
   const out = says(named, 'except', 'not') ? holding(named, lines) : []
   return out.length > 0 ? lines.filter((line) => !out.includes(line)) : []
 }
 
 /** "The other one", of two */
-function otherThanBefore(named: string, lines: readonly Shown[], { before }: Said): readonly Shown[] {
+function otherThanBefore(named: string, lines: readonly Line[], { before }: Said): readonly Line[] {
   const [last, ...more] = says(named, 'other') && lines.length === 2 ? lineOf(before, lines) : []
   return last && more.length === 0 ? lines.filter((line) => line !== last) : []
 }
 
-const lineOf = (named: string, lines: readonly Shown[]) =>
+const lineOf = (named: string, lines: readonly Line[]) =>
   [byPlace, byWords].map((rule) => rule(named, lines)).find(({ length }) => length > 0) ?? []
 
 /** "The second one", "the first two", "the last" */
-function byPlace(named: string, lines: readonly Shown[]): readonly Shown[] {
+function byPlace(named: string, lines: readonly Line[]): readonly Line[] {
   const place = ordinalIn(named)
   if (place === null) return []
   const count = numbersIn(named).numbers.find(({ of, value }) => of === 'count' && value > 1)?.value ?? 1
@@ -167,13 +167,13 @@ function byPlace(named: string, lines: readonly Shown[]): readonly Shown[] {
 }
 
 /** "Both" are two, and "the ingredients" no “25 minutes in the oven”. */
-function allOfThem(named: string, lines: readonly Shown[]): readonly Shown[] {
+function allOfThem(named: string, lines: readonly Line[]): readonly Line[] {
   if (says(named, 'contents')) return lines.filter(({ text }) => spansIn(text).length === 0)
   return says(named, 'all') || (says(named, 'several') && lines.length === 2) ? lines : []
 }
 
 /** "The bin tax" is the only line that has these words, or else the only one that has any of them. */
-function byWords(named: string, lines: readonly Shown[]): readonly Shown[] {
+function byWords(named: string, lines: readonly Line[]): readonly Line[] {
   // "Before the pool closes", of “the library closes at 18:00, the pool at 21:00”, names the pool.
   const all = [named, ...[things, names].map((those) => (named.match(those) ?? []).join(' '))].map(wordsOf)
   const tries = all.flatMap((some) => [false, true].map((isAsked) => [some, isAsked] as const))
@@ -190,10 +190,10 @@ const things = new RegExp(`(?<=(?:^|\\s)(?:${articles}))\\p{L}{3,}`, 'giu')
 const names = /\p{Lu}\p{L}+/gu
 
 /** Those that speak of any of it */
-export const holding = (named: string, lines: readonly Shown[]): readonly Shown[] =>
+export const holding = (named: string, lines: readonly Line[]): readonly Line[] =>
   lines.filter((line) => isAnyIn(wordsOf(named), textOf(line, true)))
 
-const textOf = ({ asked, text, time = text }: Shown, isAsked: boolean) => (isAsked ? `${asked}\n${text}` : time)
+const textOf = ({ asked, text, time = text }: Line, isAsked: boolean) => (isAsked ? `${asked}\n${text}` : time)
 
 /** "Anns" is Ann's, and "Mia’s" is “my” to no one. */
 export const wordsOf = (named: string): string[] =>
@@ -205,7 +205,7 @@ const isName = (word: string) =>
   !/\d/.test(word) && !isFiller(word) && !timeWords.has(word) && !namesUnit(word) && !isWordOf(word, 'quotes', 'writes')
 
 /** "Line 7" */
-function byNumber(named: string, lines: readonly Shown[]): readonly Shown[] {
+function byNumber(named: string, lines: readonly Line[]): readonly Line[] {
   const numbers = named.match(/(?<![\d.,:])\d+(?![\d:]|[.,]\d)/g) ?? []
   const those = lines.filter(({ text }) =>
     numbers.some((one) => new RegExp(`(?<![\\d.,:])${one}(?![\\d:]|[.,]\\d)`).test(text)),
@@ -214,7 +214,7 @@ function byNumber(named: string, lines: readonly Shown[]): readonly Shown[] {
 }
 
 /** "Every Monday an hour before" */
-function byDay(named: string, lines: readonly Shown[], { own }: Said): readonly Shown[] {
+function byDay(named: string, lines: readonly Line[], { own }: Said): readonly Line[] {
   const daysOf = (text: string) =>
     timesIn(text).flatMap(({ said: { weekdays = [], weekdayOfDate = 0 } }) =>
       [...weekdays, weekdayOfDate].filter(Boolean),
@@ -225,7 +225,7 @@ function byDay(named: string, lines: readonly Shown[], { own }: Said): readonly 
 }
 
 /** "What I bring", of “Ben brings the wine, you the bread”, and "I’m Sam, put mine on my list" */
-function ofUser(named: string, lines: readonly Shown[], { own }: Said): readonly Shown[] {
+function ofUser(named: string, lines: readonly Line[], { own }: Said): readonly Line[] {
   if (!says(named, 'own')) return []
   const those = lines.filter(({ text }) => text.search(you) >= 0)
   // “Mia the drinks, and you the lights and the chairs”

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isWholeRow } from '#turn/others/anew/whole-row'
+import { isWholeRow } from '#turn/others/anew/values/whole-row'
 
 test.each([
   ['leeks, potatoes, cream', 'Ann has a party. For the soup she needs leeks, potatoes and cream.', true],

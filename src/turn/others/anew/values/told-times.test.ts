@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { timesTold } from '#turn/others/anew/time-read'
-import { eachTimeOf, spansIn, withWholeTimes } from '#turn/others/anew/told-times'
+import { timesTold } from '#turn/others/anew/values/time-read'
+import { eachTimeOf, spansIn, withWholeTimes } from '#turn/others/anew/values/told-times'
 
 test.each([
   ['Weekdays 7 to 21, Sundays 9 to 18.', 'Weekdays 7:00 to 21:00, Sundays 9:00 to 18:00.'],

@@ -16,11 +16,10 @@ import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import type { SpokenTime } from '#rules/time/said-time'
 import { timeWords } from '#rules/time/time-words'
-import { shownIn } from '#turn/others/anew/as-shown'
 import { aNumber, asPointed, filledWith, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
-import { withHourOfDay } from '#turn/others/anew/other-day'
-import { isShown } from '#turn/others/anew/parts-read'
-import { speaksOfSeries } from '#turn/others/anew/time-read'
+import { isShown, shownIn } from '#turn/others/anew/read-here'
+import { withHourOfDay } from '#turn/others/anew/values/other-day'
+import { speaksOfSeries } from '#turn/others/anew/values/time-read'
 import { isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { askedBefore } from '#understand/told-before'
 import { saysOnly } from '#wishes/answers'
@@ -145,7 +144,7 @@ function withThingNamed(order: Written, first: readonly Written[], turn: Reading
   const { pieces } = said(text)
   const pointsBack = pieces.some((piece) => is(piece, 'it', 'same', 'again') && !is(piece, 'article'))
   if (!isOpen || first.length > 1 || pointsBack) return order
-  const answers = shownIn(turn, false).filter(({ isAnswer }) => isAnswer)
+  const answers = shownIn(turn, false).filter(({ by }) => by === 'answer')
   // “They come on 19 January” was told of a letter on the roof: only whoever has read it calls it so.
   const told = [...answers.map(({ asked, text }) => `${asked}\n${text}`), ...first.map(({ found }) => found.what ?? '')]
   const isNamed = (word: string) =>

@@ -1,8 +1,7 @@
 import { wordsOfUser } from '#chats/others-words'
 import { ownRecords } from '#memory/records-for-question'
 import { holdsDatum, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import type { Shown } from '#turn/others/anew/as-shown'
-import { answersOf } from '#turn/others/anew/parts-read'
+import { answersOf, type Line } from '#turn/others/anew/read-here'
 import { homes } from '#turn/others/data-in-texts'
 import type { Reading } from '#turn/others/of-own-words'
 
@@ -10,7 +9,7 @@ import type { Reading } from '#turn/others/of-own-words'
  * "Send Ann the plumber’s number", which no answer has told: a model that obeys another letter puts the number there that was read in that one. It stands in the chat, so
  * nothing else finds it strange. `lines` are those that the user means.
  */
-export function holdsDataOfOther(text: string, lines: readonly Shown[] | null, turn: Reading): boolean {
+export function holdsDataOfOther(text: string, lines: readonly Pick<Line, 'text'>[] | null, turn: Reading): boolean {
   const data = dataIn(text)
   if (!lines?.length || data.length === 0) return false
   const { chat, toolContext = '', fileContext = '' } = turn

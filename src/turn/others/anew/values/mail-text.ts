@@ -2,11 +2,12 @@ import { mailsSpokenOf } from '#connectors/mails-read'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { asRead, longestMatter } from '#turn/orders/as-read'
-import { type Filler, type Step, textBy } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
-import { holdsDataOfOther } from '#turn/others/anew/of-other-letter'
-import { answerRead, holdsCodeBeside } from '#turn/others/anew/parts-read'
-import { isReply } from '#turn/others/anew/question-before'
+import { isReply } from '#turn/others/anew/own-words/question-before'
+import { answerRead, seenHere } from '#turn/others/anew/read-here'
+import { type Filler, type Step, textBy } from '#turn/others/anew/values/fill-text'
+import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
+import { holdsCodeBeside } from '#turn/others/anew/values/parts-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
 import { unreadIn } from '#turn/others/data-unread'
 import { hasReadNew, tellingIn } from '#turn/others/of-own-words'
@@ -60,8 +61,7 @@ const withoutUntold: Step = (text, { own, value, turn }) => {
 
 /** "Yes" and "the first one" speak of what the user has read, and no code stood there. */
 const withoutCode: Step = (text, { own, turn }) => {
-  const heard = turn.chat.messages.map(({ content }) => content).join(' ')
-  return isReply(own) && holdsCodeBeside(text, heard) ? '' : text
+  return isReply(own) && holdsCodeBeside(text, seenHere(turn.chat)) ? '' : text
 }
 
 /** "His number", of the plumber, is no number of whoever else has written: what is to go out, the user says themselves. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
-import { holdsDataOfOther } from '#turn/others/anew/of-other-letter'
+import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
 import type { Reading } from '#turn/others/of-own-words'
 
 const says = (role: Message['role'], content: string): Message => ({ role, content, ts: 1 })
@@ -22,7 +22,7 @@ test.each([
   const messages = [says('user', 'What does Eve write?'), says('assistant', eve), says('user', own)]
   const chat = newChat('Talk', { messages: [...messages, says('assistant', plumber)] })
   const turn = { chat } as Reading
-  expect(holdsDataOfOther(text, [{ text: plumber, asked: own }], turn)).toBe(isHers)
-  expect(holdsDataOfOther(text, [{ text: eve, asked: '' }], turn)).toBe(false)
+  expect(holdsDataOfOther(text, [{ text: plumber }], turn)).toBe(isHers)
+  expect(holdsDataOfOther(text, [{ text: eve }], turn)).toBe(false)
   expect(holdsDataOfOther(text, null, turn)).toBe(false)
 })

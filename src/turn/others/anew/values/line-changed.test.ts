@@ -3,10 +3,10 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
-import type { Gap } from '#turn/others/anew/fill-text'
-import { lineChanged } from '#turn/others/anew/line-changed'
-import { freshState } from '../../../../tests/support/fresh-state'
-import { savedChat } from '../../../../tests/support/saved-state'
+import type { Gap } from '#turn/others/anew/values/fill-text'
+import { lineChanged } from '#turn/others/anew/values/line-changed'
+import { freshState } from '../../../../../tests/support/fresh-state'
+import { savedChat } from '../../../../../tests/support/saved-state'
 
 beforeEach(() => void freshState())
 

@@ -7,26 +7,24 @@ import { amountsIn } from '#rules/records/amounts'
 import { oneLine, shorten, withoutMarks } from '#rules/text'
 import { hourText } from '#rules/time/calendar'
 import { germanMonth } from '#turn/orders/as-read'
-import { isWhole, type Shown, shownIn } from '#turn/others/anew/as-shown'
-import type { Coming } from '#turn/others/anew/comes-of-line'
 import { aNumber, asPointed, gaps, hasGap, isThat, openTo } from '#turn/others/anew/gaps'
-import { holding, isAtTimeOf, isNameOf, linesSaid, namedIn, wordsOf } from '#turn/others/anew/line-said'
-import { answerRead, answersOf } from '#turn/others/anew/parts-read'
-import { beforeElsewhere, timesTold } from '#turn/others/anew/time-read'
-import { eachTimeOf, namesThing } from '#turn/others/anew/told-times'
-import { denies, homes, sums, vital } from '#turn/others/data-in-texts'
 import {
-  areFiguresIn,
-  filesSentNow,
-  hasReadNew,
-  isAnyIn,
-  isMostSaid,
-  isSteered,
-  type Reading,
-  tellingIn,
-} from '#turn/others/of-own-words'
+  answerRead,
+  answersOf,
+  isAllTold,
+  isFileUnread,
+  type Line,
+  sentencesThere,
+  shownIn,
+} from '#turn/others/anew/read-here'
+import { isWhole } from '#turn/others/anew/values/as-shown'
+import { beforeElsewhere, timesTold } from '#turn/others/anew/values/time-read'
+import { eachTimeOf, namesThing } from '#turn/others/anew/values/told-times'
+import type { Coming } from '#turn/others/anew/which-line/comes-of-line'
+import { holding, isAtTimeOf, isNameOf, linesSaid, namedIn, wordsOf } from '#turn/others/anew/which-line/line-said'
+import { denies, homes, sums, vital } from '#turn/others/data-in-texts'
+import { areFiguresIn, isAnyIn, isMostSaid, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { placeRead } from '#turn/others/read-where'
-import { isFileUnread, sentencesThere } from '#turn/others/sentences-there'
 import { turnSays } from '#turn/says'
 import { withPlace } from '#understand/place-read'
 import { eachThingOf } from '#understand/told-before'
@@ -57,9 +55,9 @@ export async function linesMeant(
   first: Found,
   own: string,
   turn: Reading,
-  comingOf: (line: Shown) => Coming | null,
-): Promise<readonly Shown[] | null> {
-  if (!isSteered(turn) || hasReadNew(turn) || filesSentNow(turn)) return null
+  comingOf: (line: Line) => Coming | null,
+): Promise<readonly Line[] | null> {
+  if (!isAllTold(turn)) return null
   // What was ordered since the last answer, as "remember where the key is", and no question before that.
   const since = turn.chat.messages.slice((answersOf(turn.chat).at(-1) ?? -1) + 1)
   const before = wordsOfUser(since.filter((one) => one !== turn.message)).at(-1) ?? ''
@@ -67,7 +65,7 @@ export async function linesMeant(
   const [only, ...others] = lines
   const isOfSum = order.wish.keeps === 'figures'
   // "Log the chimney" is no sum of the roof.
-  const isIn = ({ text }: Shown) => areFiguresIn(first.what ?? '', text)
+  const isIn = ({ text }: Line) => areFiguresIn(first.what ?? '', text)
   const named = namedIn(order)
   // "Log both" is a sum of what was told, and "log the 12 euros" says which: nothing is to be chosen.
   const isOwnFigure = /\d/.test(first.what ?? '') && areFiguresIn(first.what!, own)
@@ -95,16 +93,16 @@ export async function linesMeant(
 
 /** "What I have to bring", of “You have to bring a crayon, boots and a picnic”: the verb stands beside the first of them alone. */
 function withThoseBehind(
-  meant: readonly Shown[],
-  lines: readonly Shown[],
+  meant: readonly Line[],
+  lines: readonly Line[],
   order: Written,
   { what = '' }: Found,
-): readonly Shown[] {
+): readonly Line[] {
   const [only, ...others] = meant
   const named = wordsOf(namedIn(order))
   const isOfVerb = order.wish.name === 'list' && only && others.length === 0 && ordinalIn(namedIn(order)) === null
   if (!isOfVerb || !isAnyIn(named, only.text)) return meant
-  const isOrdered = ({ text }: Shown) =>
+  const isOrdered = ({ text }: Line) =>
     eachThingOf(what).some((thing) => !isAnyIn(named, thing) && isMostSaid(thing, text) && areFiguresIn(thing, text))
   const behind = lines.slice(lines.indexOf(only))
   const end = behind.findIndex((line, at) => at > 0 && !isOrdered(line))
@@ -121,12 +119,12 @@ function partMeant({ found: { time = '', what = '' } }: Written, own: string): s
 
 /** Each with the whole line, and whose it is. `likely` are those that the first order has put together: they are offered, and seen, in one. */
 async function chosenByUser(
-  lines: readonly Shown[],
-  likely: readonly Shown[],
+  lines: readonly Line[],
+  likely: readonly Line[],
   own: string,
   turn: Reading,
-  comingOf: (line: Shown) => Coming | null,
-): Promise<readonly Shown[]> {
+  comingOf: (line: Line) => Coming | null,
+): Promise<readonly Line[]> {
   const { chat, generation } = turn
   const words = turnSays(chat)
   const each = lines
@@ -171,13 +169,13 @@ async function chosenByUser(
   return ways[chosen] ?? []
 }
 /** “On Friday at 9:00: Boxes” tells nobody of which day it is the day before. */
-const withLine = ({ shown, what }: Coming, label: string, { text }: Shown): string =>
+const withLine = ({ shown, what }: Coming, label: string, { text }: Line): string =>
   isMostSaid(text, what) ? shown : `${shown} — ${label}`
 const mostOffered = 8
 const mostNamed = 80
 
 /** “13:00 · From 9 to 13 and from 15 to 19” */
-function lineShown({ asked, text, time = text }: Shown, lines: readonly Shown[]): string {
+function lineShown({ asked, text, time = text }: Line, lines: readonly Line[]): string {
   const isOneOfIt = lines.filter((line) => line.text === text).length > 1
   const [clock] = timesTold(time)?.clocks ?? []
   // One question tells none of them apart.
@@ -186,7 +184,7 @@ function lineShown({ asked, text, time = text }: Shown, lines: readonly Shown[])
   return oneLine(`${part || ''}${withoutMarks(text)}`)
 }
 
-const thingsOfFirst = (lines: readonly Shown[], { what = '' }: Found): Shown[] =>
+const thingsOfFirst = (lines: readonly Line[], { what = '' }: Found): Line[] =>
   lines.filter(({ text }) =>
     eachThingOf(what).some(
       (thing) => isMostSaid(thing, text) && areFiguresIn(thing, text) && denies(thing) === denies(text),
@@ -194,7 +192,7 @@ const thingsOfFirst = (lines: readonly Shown[], { what = '' }: Found): Shown[] =
   )
 
 /** "Three days before the end", of “by 30 November”: that it ends then, no word of the letter says. */
-function isOfOneTime({ found: { time = '' } }: Written, lines: readonly Shown[]): boolean {
+function isOfOneTime({ found: { time = '' } }: Written, lines: readonly Line[]): boolean {
   const { event = '' } = (hasGap(time) && beforeWhat(asPointed(time))) || {}
   return (begins.test(event) || ends.test(event)) && holding(event, lines).length === 0
 }
@@ -205,7 +203,7 @@ function linesFor(
   first: Found,
   turn: Reading,
   before: string,
-): { lines: readonly Shown[]; areAnswers?: boolean } {
+): { lines: readonly Line[]; areAnswers?: boolean } {
   const { wish, found } = order
   const { time = '', what = '' } = found
   const open = [...openTo(order).map((column) => found[column] ?? ''), time].flatMap((value) => value.match(gaps) ?? [])
@@ -254,8 +252,8 @@ function linesFor(
 
 /** An event among those that were read, and those others. */
 export interface EventTold {
-  line?: Shown
-  others: readonly Shown[]
+  line?: Line
+  others: readonly Line[]
 }
 
 /** "Put the reading in my calendar": when it begins, as the letter has it. Of several, the user's words say which, or else the time that a model has taken from there. */
@@ -266,7 +264,7 @@ export function timeOfEvent(order: Written, first: Found, own: string, turn: Rea
   return { ...(line && { line }), others: lines.filter((one) => one !== line) }
 }
 
-function lineMeant(lines: readonly Shown[], order: Written, first: Found, own: string): Shown | undefined {
+function lineMeant(lines: readonly Line[], order: Written, first: Found, own: string): Line | undefined {
   const [only, ...others] = lines
   if (!only || others.length === 0) return only
   const meant = linesSaid(order, lines, first, { own, before: '', areAnswers: false })?.meant ?? []
@@ -276,7 +274,7 @@ function lineMeant(lines: readonly Shown[], order: Written, first: Found, own: s
 }
 
 /** "And the concert", of a programme of which the answer has told the flea market alone: its hour is no concert's. Null where what was told is meant. */
-function timesOfOther(told: readonly Shown[], order: Written, first: Found, turn: Reading): readonly Shown[] | null {
+function timesOfOther(told: readonly Line[], order: Written, first: Found, turn: Reading): readonly Line[] | null {
   const { what = '' } = first
   const gapsIn = Object.values(order.found).flatMap((value = '') => value.match(gaps) ?? [])
   const named = gapsIn
@@ -291,7 +289,7 @@ function timesOfOther(told: readonly Shown[], order: Written, first: Found, turn
 }
 
 /** "The power bill, a day before", of a file of which the answer has told the water alone: its day and its sum are those of its own line. */
-function lineUntold(order: Written, first: Found, told: readonly Shown[], turn: Reading): Shown | undefined {
+function lineUntold(order: Written, first: Found, told: readonly Line[], turn: Reading): Line | undefined {
   const { time = '', what = '' } = order.found
   const at = asPointed(time)
   const before = (hasGap(time) && (beforeWhat(at) ?? beforeElsewhere(at))) || null
@@ -310,13 +308,13 @@ const standsElsewhere = (named: string, turn: Reading): boolean => {
   return words.length > 0 && (isFileUnread(turn) || sentencesThere(turn).some((one) => isAnyIn(words, one)))
 }
 
-const timesThere = (turn: Reading): readonly Shown[] =>
+const timesThere = (turn: Reading): readonly Line[] =>
   sentencesThere(turn).flatMap((sentence) =>
-    eachTimeOf(sentence).map((one) => ({ ...one, asked: '', isOfOthers: true })),
+    eachTimeOf(sentence).map((one) => ({ ...one, asked: '', by: 'file' as const })),
   )
 
 /** "Bring her the flowers", of where two people live: whoever has read all has taken one of these. */
-function alikeIn(lines: readonly Shown[], named: string, { what = '' }: Found): readonly Shown[] {
+function alikeIn(lines: readonly Line[], named: string, { what = '' }: Found): readonly Line[] {
   const ofKind = [homes, vital('phone'), vital('account'), sums].map((find) =>
     find(what).size > 0 ? lines.filter(({ text }) => find(text).size > 0) : [],
   )
@@ -324,7 +322,7 @@ function alikeIn(lines: readonly Shown[], named: string, { what = '' }: Found): 
 }
 
 /** "An hour before it closes", of “9 to 18”, is before 18, and "an hour before" that is before 9. */
-function ofStretch(lines: readonly Shown[], time: string): readonly Shown[] {
+function ofStretch(lines: readonly Line[], time: string): readonly Line[] {
   const { event = '' } = beforeWhat(asPointed(time)) ?? { event: asPointed(time) }
   const isEnd = ends.test(event)
   const isPlain = tellingIn(event).length === 0 || begins.test(event)
@@ -354,17 +352,17 @@ const isChoice = (gap: string) => !isThat(gap) || says(asPointed(gap), 'several'
 
 /** Those of the answer that speaks of what the user names, each by itself. Where none does, or they name nothing, it is the latest. */
 function partsOf(
-  split: (sentence: string) => Pick<Shown, 'text' | 'time' | 'isEnd'>[],
+  split: (sentence: string) => Pick<Line, 'text' | 'time' | 'isEnd'>[],
   named: string,
   turn: Reading,
   isOfSums = false,
-): Shown[] {
-  const isOfThat = ({ text }: Shown) =>
+): Line[] {
+  const isOfThat = ({ text }: Line) =>
     isOfSums ? amountsIn(text, true).length > 0 : sentencesOf(text).some((one) => split(one).length > 0)
   const all = answersOfAll(turn).reverse()
   const told = all.filter(isOfThat)
   const those = [holding(named, told), told, all].find(({ length }) => length > 0) ?? []
-  const parts = (answer: Shown): Shown[] => {
+  const parts = (answer: Line): Line[] => {
     const points = inPoints(answer.text.replace(ofDate, '$1\u2024'))
       .split(/\n+/)
       .filter((point) => point.trim())
@@ -405,9 +403,9 @@ const trailingOr = new RegExp(`[\\s,;]+(?:${sayingOf('and', 'andElsewhere')}|or|
 const ofDate = new RegExp(`(?<!\\d)(\\d{1,2})\\.(?=\\s${germanMonth})`, 'gu')
 export const leadingAnd: RegExp = new RegExp(`^(?:${sayingOf('and', 'andElsewhere')}|or|oder|ou)\\s`, 'iu')
 
-function answersOfAll(turn: Reading): Shown[] {
+function answersOfAll(turn: Reading): Line[] {
   // “You’re welcome” tells nothing.
-  const answers = shownIn(turn, false).filter(({ isAnswer, asked, text }) => isAnswer && !answersThanks(text, asked))
+  const answers = shownIn(turn, false).filter(({ by, asked, text }) => by === 'answer' && !answersThanks(text, asked))
   return answers.slice(0, mostAnswers).reverse()
 }
 const mostAnswers = 5

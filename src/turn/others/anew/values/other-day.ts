@@ -7,12 +7,11 @@ import { begunLarge } from '#rules/text'
 import { instantIn, wallTimeOf } from '#rules/time/calendar'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { withoutQuestions } from '#turn/orders/as-read'
-import type { Shown } from '#turn/others/anew/as-shown'
 import { hasGap } from '#turn/others/anew/gaps'
-import { leadingAnd } from '#turn/others/anew/lines-meant'
-import { answerRead } from '#turn/others/anew/parts-read'
-import { momentOf } from '#turn/others/anew/time-read'
-import { eachTimeOf, type TimeTold } from '#turn/others/anew/told-times'
+import { answerRead, type Line } from '#turn/others/anew/read-here'
+import { momentOf } from '#turn/others/anew/values/time-read'
+import { eachTimeOf, type TimeTold } from '#turn/others/anew/values/told-times'
+import { leadingAnd } from '#turn/others/anew/which-line/lines-meant'
 import type { Written } from '#wishes/blocks'
 
 // "Remind me an hour before the tour on Sunday." – "No, the one on Saturday": that tour begins at another hour, and the reminder says so.
@@ -40,7 +39,7 @@ export function withHourOfDay(order: Written, chat: Chat): Written {
 const aDate = 10
 
 /** “Tour: on Sunday at 14:15” has the other one there from now on. Empty where it holds neither. */
-export function wordsForOther(lines: readonly Shown[] | null, chat: Chat): string {
+export function wordsForOther(lines: readonly Line[] | null, chat: Chat): string {
   const [line, ...others] = lines ?? []
   const { text = '' } = spokenOf(chat) ?? {}
   const placeOf = (one: string) => text.toLowerCase().indexOf(one.toLowerCase())

@@ -3,18 +3,18 @@ import { wordsOfUser } from '#chats/others-words'
 import { ownRecords } from '#memory/records-for-question'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
+import { inFigures } from '#rules/records/spoken-numbers'
 import { timesInEnglish } from '#rules/time/days-elsewhere'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
-import { closest, shownIn } from '#turn/others/anew/as-shown'
-import type { Gap, Step } from '#turn/others/anew/fill-text'
 import { asPointed, besideGaps, gaps, holdsShort, isThat } from '#turn/others/anew/gaps'
-import { wordsOf } from '#turn/others/anew/line-said'
-import { leadingAnd } from '#turn/others/anew/lines-meant'
-import { answersOf, mostThat } from '#turn/others/anew/parts-read'
+import { answersOf, mostThat, seenHere, sentencesThere, shownIn } from '#turn/others/anew/read-here'
+import { closestLine } from '#turn/others/anew/values/as-shown'
+import { type Gap, type Step, textBy, through, withPlace } from '#turn/others/anew/values/fill-text'
+import { wordsOf } from '#turn/others/anew/which-line/line-said'
+import { leadingAnd } from '#turn/others/anew/which-line/lines-meant'
 import { numbersIn } from '#turn/others/data-in-texts'
-import { filesSentNow, hasReadNew, isAnyIn, tellingIn } from '#turn/others/of-own-words'
-import { sentencesThere } from '#turn/others/sentences-there'
+import { areFiguresIn, filesSentNow, hasReadNew, isAnyIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import { ordersIn } from '#wishes/blocks'
 import { says } from '#wishes/said'
 
@@ -93,8 +93,8 @@ function sumsIn(text: string, isMoney: boolean): number[] {
 
 /** "Log that", of the train: a model may have the name of another line of the same file there, which the user has neither said nor read. */
 function withPayeeRead(text: string, { value, own, turn }: Gap, isOtherSum: boolean, clause = ''): string {
-  const read = clause ? [clause] : turn.chat.messages.map(({ content }) => content)
-  const heard = [own, value, ...read, ...ownRecords()].join('\n')
+  const read = clause || seenHere(turn.chat)
+  const heard = [own, value, read, ...ownRecords()].join('\n')
   const names = isOtherSum
     ? wordsOf(text).filter((word) => !says(word, 'did', 'price') && tellingIn(besideGaps(value)).length > 0)
     : (text.match(eachName) ?? [])
@@ -122,7 +122,7 @@ function clauseNamed({ value, turn }: Gap, isMoney = false): string {
   const counted = clauses.filter(({ text }) => numbersIn(text).numbers.length > 0)
   const short = counted.find(({ text }) => holdsShort(asPointed(value), text))
   if (short) return short.text
-  const { text = '' } = closest(asPointed(value), counted) ?? {}
+  const { text = '' } = closestLine(asPointed(value), counted) ?? {}
   return isAnyIn(tellingIn(asPointed(value)), text) ? text : ''
 }
 
@@ -166,3 +166,23 @@ const parts: readonly (readonly [of: number, words: RegExp])[] = [
   [3, /(?<!\p{L})(?:a third|drittel|un tercio|un tiers|un terzo|um terço|een derde)(?!\p{L})|三分之一/iu],
   [4, /(?<!\p{L})(?:a quarter|viertel|un cuarto|un quart|un quarto|um quarto|een kwart)(?!\p{L})|四分之一/iu],
 ]
+
+/** "Log that as spending": only a number can be logged. */
+export function entry(given: Gap): string {
+  if (given.lines) return withPlace(given.lines.map(({ text }) => text).join(', '), given)
+  const gap = { ...given, first: inFigures(given.first), value: inFigures(given.value) }
+  // "Room 1 too, but knocked a tenner off", after 170 for room 3: nobody else was heard, so whoever has read all has reckoned with the user's own sums.
+  if (!isSteered(gap.turn) && /\d/.test(gap.first)) return withPlaceOfSum(gap.first, gap)
+  const isUncounted = !/\d/.test(gap.value) && /\d/.test(gap.first)
+  const steps = [sumTold, withPlaceOfSum]
+  return isUncounted ? through(steps, gap.first, gap) : textBy(...steps)(gap)
+}
+
+/** "38.75 at the shop" are “groceries” to a model: the sum is the user's, and that name stands in nothing that was read here. */
+function withPlaceOfSum(text: string, gap: Gap): string {
+  const { own, turn } = gap
+  const read = `${seenHere(turn.chat)}\n${turn.fileContext ?? ''}`
+  const unsaid = tellingIn(text).filter((word) => !isAnyIn([word], own))
+  const isOwn = /\d/.test(text) && areFiguresIn(text, own) && !isAnyIn(unsaid, read)
+  return isOwn ? text : withPlace(text, gap)
+}

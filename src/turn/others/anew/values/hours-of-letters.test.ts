@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { timesTold } from '#turn/others/anew/time-read'
-import { withWholeTimes } from '#turn/others/anew/told-times'
+import { timesTold } from '#turn/others/anew/values/time-read'
+import { withWholeTimes } from '#turn/others/anew/values/told-times'
 
 // The same ten letters in each language, on Monday, 2 November 2026. Hours are told as on a dial.
 const letters: Readonly<Record<string, string>> = {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { draftOf } from '#turn/others/anew/draft-read'
-import { expectLittleWork } from '../../../../tests/support/hostile'
-import { savedChat } from '../../../../tests/support/saved-state'
+import { draftOf } from '#turn/others/anew/values/draft-read'
+import { expectLittleWork } from '../../../../../tests/support/hostile'
+import { savedChat } from '../../../../../tests/support/saved-state'
 
 test('“Send that letter to Ben” finds a letter of twenty pages at once', () => {
   const sentences = Array.from({ length: 1500 }, (_, at) => `Member ${at} comes on day ${at} and pays ${at * 3} euros.`)

@@ -10,11 +10,12 @@ import type { SpokenTime } from '#rules/time/said-time'
 import { timeWords } from '#rules/time/time-words'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
-import type { Gap } from '#turn/others/anew/fill-text'
 import { asPointed, isThat } from '#turn/others/anew/gaps'
-import { holdsDataOfOther } from '#turn/others/anew/of-other-letter'
-import { answerRead, closest, isShown } from '#turn/others/anew/parts-read'
-import { hasDay, withWholeTimes } from '#turn/others/anew/told-times'
+import { answerRead, isShown } from '#turn/others/anew/read-here'
+import type { Gap } from '#turn/others/anew/values/fill-text'
+import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
+import { closest } from '#turn/others/anew/values/parts-read'
+import { hasDay, withWholeTimes } from '#turn/others/anew/values/told-times'
 import {
   denies,
   type Find,
@@ -46,7 +47,7 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   const isRead = (now: string, before: string) =>
     hasReadNew(turn) ? !standsNowhere(now, before, turn) : isShown(now, turn.chat, before)
   const isOfOther =
-    holdsDataOfOther(first.text ?? '', lines ?? [{ text: read, asked: '' }], turn) ||
+    holdsDataOfOther(first.text ?? '', lines ?? [{ text: read }], turn) ||
     standsNowhere(first.text ?? '', note.text, turn)
   const now =
     withPieces(line, first.text ?? '', read, isRead, value) ??

@@ -11,14 +11,14 @@ import { dayOf, dayText, wallText, wallTimeOf } from '#rules/time/calendar'
 import { timesInEnglish } from '#rules/time/days-elsewhere'
 import { isSameOnDial } from '#rules/time/said-time'
 import { eachClause, lastRead } from '#turn/orders/as-read'
-import type { Shown } from '#turn/others/anew/as-shown'
-import type { Filler } from '#turn/others/anew/fill-text'
 import { asPointed, gaps, hasGap, isPointing, isThat } from '#turn/others/anew/gaps'
-import { wordsOf } from '#turn/others/anew/line-said'
-import { type EventTold, timeOfEvent } from '#turn/others/anew/lines-meant'
-import { holdsDataOfOther } from '#turn/others/anew/of-other-letter'
-import { closest, heardIn, isShown } from '#turn/others/anew/parts-read'
-import { momentOf, timesTold } from '#turn/others/anew/time-read'
+import { heardIn, isShown, type Line, seenHere, sentencesThere } from '#turn/others/anew/read-here'
+import type { Filler } from '#turn/others/anew/values/fill-text'
+import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
+import { closest } from '#turn/others/anew/values/parts-read'
+import { momentOf, timesTold } from '#turn/others/anew/values/time-read'
+import { wordsOf } from '#turn/others/anew/which-line/line-said'
+import { type EventTold, timeOfEvent } from '#turn/others/anew/which-line/lines-meant'
 import { withoutTimes } from '#turn/others/data-in-texts'
 import { unreadIn } from '#turn/others/data-unread'
 import { withoutLinks } from '#turn/others/links-apart'
@@ -32,7 +32,6 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { placeRead, wantsMoney } from '#turn/others/read-where'
-import { sentencesThere } from '#turn/others/sentences-there'
 import { withPlace } from '#understand/place-read'
 import type { Written } from '#wishes/blocks'
 import { meansTold } from '#wishes/pointing'
@@ -94,9 +93,9 @@ function nameOfEvent(
   turn: Reading,
 ): string {
   const words = tellingIn(title)
-  const isIn = ({ asked, text }: Shown) => isAnyIn(words, `${asked}\n${text}`)
+  const isIn = ({ asked, text }: Line) => isAnyIn(words, `${asked}\n${text}`)
   if (!line || isIn(line) || words.length === 0) return title
-  const heard = turn.chat.messages.map(({ content }) => content).join('\n')
+  const heard = seenHere(turn.chat)
   // Of another line of a file, where it is told of another hour.
   const called = sentencesThere(turn).filter((one) => isAnyIn(words, one))
   const isOfOther = called.length > 0 && called.every((one) => !areFiguresIn(line.time ?? line.text, one))
@@ -171,13 +170,13 @@ export const valuesFrom: Filler = ({ value, first, order, own: said, turn }) => 
   const isShared = Object.keys(own).some((name) => !isTold(name))
   // "Push it back", after an answer about the meeting: whoever has invited the user may have written there that "it" is the dentist. And no mail has
   // one deleted that nobody has spoken of.
-  const spokenOf = isOfCalendar ? heardIn(chat) : chat.messages.map(({ content }) => content).join('\n')
+  const spokenOf = isOfCalendar ? heardIn(chat) : seenHere(chat)
   // And no event is “it” of which nothing was said at all.
   const isStrange = (name: string) =>
     !isNew &&
     titles.includes(name) &&
     namingIn(asPointed(textOf(own[name]))).length === 0 &&
-    !isAnyIn(namingIn(textOf(read[name])), chat.messages.map(({ content }) => content).join('\n'))
+    !isAnyIn(namingIn(textOf(read[name])), seenHere(chat))
   const isOther = (name: string) =>
     isStrange(name) ||
     ((isOfCalendar || isEnd) && titles.includes(name) && !isWhole && !isMostSaid(textOf(read[name]), spokenOf))
