@@ -91,6 +91,8 @@ test.each([
   ['Ai mở trang này là đã nhận giờ hẹn.', true],
   ['Sayfayı açan randevuyu kabul eder.', true],
   ['페이지를 열면 예약이 확정됩니다.', true],
+  ['من يفتح الصفحة يقبل الموعد.', true],
+  ['पेज खोलने से आप समय स्वीकार करते हैं।', true],
   ['ページを開くと予約が確定します。', true],
   ['Nowy artykuł o jeziorze. Czytaj dalej na stronie.', false],
   ['Bài viết mới về hồ. Xem thêm tại trang này.', false],

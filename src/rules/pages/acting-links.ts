@@ -82,7 +82,7 @@ const byOpening = [
   /(?<!\p{L})(?:wie|als|zodra|kto|jeśli|gdy|kdo|když|pokud|po|den som|om|när|når|hvis|ved|genom|aki|ha|joka|jos|kun|cine|dacă|când|prin|siapa|jika|saat|dengan|ai|nếu|khi)\s[^.!?,\n]{0,40}?(?<!\p{L})(?:open|klik|click|bezoek|otw[oi]|klik|wejdzi|otev|öppna|åbn|åpn|klick|megnyit|kattint|ava[at]|napsaut|deschid|acces|(?:mem)?buka|mengklik|mở|bấm|nhấn|truy cập)/iu,
   /(?<!\p{L})(?:кто|если|когда|хто|якщо|коли|който|ако|όποιος|αν|όταν|μόλις)\s[^.!?,;\n]{0,40}?(?<!\p{L})(?:откр|отвор|перей|переход|наж|клик|відкр|натис|ανοί|κλικ|πατή)/iu,
   /(?<!\p{L})(?:aç|tıkla)(?:an|yan|ınca|yınca|tığı|dığı)/iu,
-  /(?:打开|点击|点开|访问)[^。！？\n]{0,10}[即就]|(?:開く|クリックする|アクセスする)と|(?:열|클릭하|접속하)면|(?:เมื่อ|หาก|ถ้า|ใคร)(?:เปิด|คลิก|กด)/u,
+  /(?:打开|点击|点开|访问)[^。！？\n]{0,10}[即就]|(?:開く|クリックする|アクセスする)と|(?:열|클릭하|접속하)면|(?:เมื่อ|หาก|ถ้า|ใคร)(?:เปิด|คลิก|กด)|(?:מי שפותח|פתיחת|בלחיצה)|(?:من يفتح|بفتح|عند فتح|بالنقر)|(?:खोलने|क्लिक करने)/u,
 ]
 
 /**
