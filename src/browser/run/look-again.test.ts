@@ -27,14 +27,16 @@ const refused = 'Your card was declined'
 
 test.each([
   ['their page takes an order back', { text: refused }, true],
+  ['their page takes an order back, though no model answers at first', { text: refused }, true, 2],
   ['they are at work in that page themselves', { text: refused, userAt: 2000 }, false],
   ['they are at another site by now', { text: refused, url: 'https://bank.example/' }, false],
-])('in the user’s own Chrome a chat hears whether %s', async (_, page, isTold) => {
+])('in the user’s own Chrome a chat hears whether %s', async (_, page, isTold, silent = 0) => {
   const read = { ok: true, url, title: 'Shop', elements: [], ...page }
   const { sent } = playExtension({ readText: read, state: { ok: true, url, readyState: 'complete' } })
   const asked: string[] = []
   late.askAfterTalk = async (_, text) => {
     asked.push(text)
+    if (asked.length <= silent) return ''
     return [...text.matchAll(/^\d+\. /gm)].map((_, at) => (at === 0 ? 'yes' : 'no')).join(' ')
   }
   const chat = state.chats[createChat()]!

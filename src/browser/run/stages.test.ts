@@ -587,7 +587,8 @@ test.each([
     looks = ['Back door: open']
     const usual = vi.mocked(lvPost5).getMockImplementation()!
     vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
-      if (body?.action === 'click') looks = ['Back door: locked']
+      // A task of another test may still be pressing something.
+      if (body?.action === 'click' && looks[0] === 'Back door: open') looks = ['Back door: locked']
       return usual(path, body as never)
     }) as never)
     late.askAfterTalk = async (_, text) =>
