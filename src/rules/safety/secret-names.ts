@@ -18,7 +18,7 @@ export const words = (list: string, more = ''): RegExp => {
 /** Whatever is told of them is a secret, however plain. "Netflixpasswort" is one as well. */
 export const passwords = words(
   `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mdp, parola d'ordine, senha, minha sena,
-  palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, api key, secret key, private key, access token,
+  palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, 비밀 번호, 비번, 패스워드, api key, secret key, private key, access token,
   κωδικός πρόσβασης, mật khẩu, รหัสผ่าน, كلمة السر, كلمة المرور, الباسورد, סיסמה, הסיסמה, पासवर्ड, kata sandi, парола`,
   `(?:şifre|jelsz[óa]|salasana|lösenord|passord|adgangskode|heslo|lozink|slaptažod)\\p{L}{0,8}|parol[aă](?=\\s*[:=])|[\\p{L}-]{0,40}(?:passwort|kennwort|losungswort)|mots? d?e? ?pass?e|ww(?= v| \\S*\\d)|pass(?=\\s*[:=])`,
 )

@@ -2,7 +2,7 @@ import type { Patterns } from '#wishes/patterns'
 
 /** A few words of languages of which nothing else is known here. */
 export const others: Patterns = {
-  logIt: /запиши/u,
+  logIt: /запиши|기록해 ?(?:줘|주세요)/u,
   spentOn: /aan|voor/u,
   besideCount: /я/u,
   asksOfLog: /сколько/u,
