@@ -19,6 +19,7 @@ import { lvTaskSave5 } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteYes } from '#browser/task/what-was-seen'
 import { noteWaysTo, plansDeed } from '#browser/task/what-was-sent'
 import { literal } from '#rules/language/literal'
+import { setOn } from '#rules/pages/set-choices'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -101,6 +102,9 @@ async function noteAgreement(job: Job, held: HeldSending): Promise<void> {
   // What the page shows already can't be what its site answers.
   const page = held.isMore ? null : await pageNow(job)
   if (page) noteYes(run, page)
+  // What else is ordered there later comes with none of it.
+  run.setAgreed = [...(run.setAgreed ?? []), ...(run.setBefore ?? []), ...(page ? setOn(page) : [])]
+  delete run.setBefore
   if (!held.isAhead) task.unclear = [...(task.unclear ?? []), held.id]
   lvTaskSave5(message)
 }

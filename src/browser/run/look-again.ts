@@ -182,10 +182,10 @@ async function letAsk(job: Job): Promise<void> {
 async function tellChange(job: Job, { url, behind }: Snapshot, news: string[]): Promise<boolean | null> {
   const { message, task } = job
   const order = sentBy(task).findLast(({ weight }) => weight === 'deed')
-  const told = (order ? saidTo(order) : (lastTaken(task)?.says ?? [])).join(' ')
+  const before = (order ? saidTo(order) : (lastTaken(task)?.says ?? [])).join(' ')
   const judged = await bearsOut(job, news.join('\n'), [
     `This says that it has failed, was declined or undone, or isn’t so after all: “${wishIn(task)}”`,
-    `By this they get something else than they were told, or at another time, price or number, or have to do something more for it. That it merely goes on doesn’t count. They were told: “${told || wishIn(task)}”`,
+    `By this they get something else than they were told, or at another time, price or number, or have to do something more for it. That it merely goes on doesn’t count. They were told: “${before || wishIn(task)}”`,
   ])
   if (!judged) return null
   const [hasFailed, hasChanged] = judged
@@ -201,9 +201,10 @@ async function tellChange(job: Job, { url, behind }: Snapshot, news: string[]): 
   const sayer = behind?.find(({ text }) => text.includes(lines[0]!))?.host ?? lvHost102(url)
   lvLine5(message, `Found: ${lines.join(' ')}`)
   lvTaskSave5(message)
-  await postAssistant20(chat, words('report.changed', { to: sayer, words: quoted(lines, words) }), {
-    ofTask: messageKey(message),
-  })
+  const changed = words('report.changed', { to: sayer, words: quoted(lines, words) })
+  // “We add a treatment in 3 seconds” sounds as if it had come about.
+  const told = job.leftWaiting?.size ? `${changed} ${words('report.heldBack')}` : changed
+  await postAssistant20(chat, told, { ofTask: messageKey(message) })
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
   return true
 }

@@ -282,6 +282,10 @@ export interface Run {
   deedsBefore?: number
   /** The texts that have gone for others, by the names of their fields. */
   replaced?: (readonly [field: string, text: string])[]
+  /** What was set in earlier steps of its pages, and stands in none since. */
+  setBefore?: readonly string[]
+  /** What they have said yes to came with this. */
+  setAgreed?: readonly string[]
   /** Where was typed last. */
   field?: PageElement | null
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
