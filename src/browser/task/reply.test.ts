@@ -165,6 +165,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “Get well soon, Mia!”',
   ],
   [
+    'where there was no need for it, only the line that tells so is quoted',
+    'take Mia along if it costs 30 € at most',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true, found14: ['Museum: 45 €'], host: 'shop.example' },
+      came: [{ ...came('Trips', 'Trips', false), lines: ['Trips', 'Museum: 45 €', 'Theatre: 18 €'] }],
+    },
+    'shop.example says: “Museum: 45 €”\n\nNothing was sent to shop.example.',
+  ],
+  [
     'where nobody knows, the page has the word, and nothing is denied',
     'tell the school that Mia is ill',
     { status: 'partly', goals: deed, came: [came('Mia', 'Get well soon, Mia!')] },

@@ -216,7 +216,9 @@ function cameOf(task: BrowserTask): Came[] {
   const told = toldOf(task)
   // Who has said no to the order has seen what stands there, and no mere place of the site has carried it out.
   const isIdle = (one: Came) => one.hasDone === false || (one.hasDone === undefined && one.isPlace)
-  const isOpen = (one: Came) => sentBy(task).length === 0 && !(isIdle(one) && task.declined?.length)
+  // Nor has anything where there was no need for it.
+  const isOpen = (one: Came) =>
+    sentBy(task).length === 0 && !task.isConfirmed && !(isIdle(one) && task.declined?.length)
   if (wantsDeed(task)) return told.filter((one) => one.hasDone || (one === told.at(-1) && isOpen(one)))
   // What the user has said yes to on the way to the answer is no news either.
   return told.filter((one) => !hasAnswered(one.lines, task) || (one.hasDone && one.sentAs !== 'deed'))

@@ -28,6 +28,12 @@ test.each<[label: string, rows: string, price: string, order?: string]>([
 
 test.each<[label: string, rows: string, order?: string]>([
   ['Abschicken', 'Deine Frage: Ist das Regal noch zu haben? | VB 80 €'],
+  [
+    'Trimite',
+    'Mesaj: Bună ziua! Mai este disponibilă? Pot veni sâmbătă. Radu | 700 lei',
+    'Scrie-i celui care vinde bicicleta',
+  ],
+  ['Αποστολή', 'Μήνυμα: Το έχετε ακόμα; | 80 €'],
   ['Avboka fre 8 jan', 'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.'],
   ['Jag kan', 'Köket · 15.30–23.00 · Grundlön 172 kr/tim'],
   ['Cancel booking', 'Room 5 · from February it costs 25 € a night'],
