@@ -14,7 +14,7 @@ import { money } from '#rules/records/markets'
  */
 export function agreedPrice(question: string, label: string, order = ''): string {
   const parts = rowsOf(question).flatMap((row) =>
-    row.split(' · ').flatMap((whole) => whole.split(sentenceEnd).map((part) => ({ row, whole, part }))),
+    row.split(' · ').flatMap((part) => part.split(sentenceEnd).map((sentence) => ({ row, part: sentence }))),
   )
   const sums = parts.flatMap(({ row, part }) =>
     sumsIn(part).map((sum) => ({ row, part, sum, worth: amountOf(sum) ?? 0 })),
@@ -34,8 +34,8 @@ export function agreedPrice(question: string, label: string, order = ''): string
   const own = amountOf(sumIn(label)) ?? 0
   const isOld = priced.some(({ worth }) => worth > own) && !priced.some(({ worth }) => worth === own)
   if (total || sumIn(label)) return total?.part ?? (isOld ? '' : label)
-  // Whoever writes “Is it still there? I could come on Saturday.” buys nothing yet.
-  const isAsking = ({ whole, part }: (typeof parts)[number]) => /^[^:]+: ./.test(whole) && asks.test(part)
+  // Whoever writes “Is it still there? I could come on Saturday.” buys nothing yet. What was typed has a row of its own.
+  const isAsking = ({ row, part }: (typeof parts)[number]) => /^[^:·]+: [^·]+$/.test(row) && asks.test(part)
   const isAbout = bindingOf(label) === 'delete' || parts.some((one) => !sumIn(one.part) && isAsking(one))
   if (isAbout || parts.some(({ part }) => isSeveral.test(part))) return ''
   // "25 €" says less than "Sauna 25 €". Two things at 25 € come to 50 €, and a night at 25 € to more than its breakfast.
