@@ -342,6 +342,23 @@ test.each([
   expect([await readHeld(jobFor(false), { ...since, clue }), asked]).toEqual([reading, 1])
 })
 
+test('who takes one of two questions wrongly is asked the other one anew', async () => {
+  const asked: string[] = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      const isBoth = question.includes('And answer this as well')
+      const isPick = question.startsWith('A user has said yes')
+      asked.push(isBoth ? 'both' : isPick ? 'lines' : 'page')
+      if (isBoth) return 'none\nno yes'
+      return isPick ? (/^\d+(?=: With this you also join)/m.exec(question)?.[0] ?? '') : 'yes no'
+    },
+  })
+  const since = { ...held, label: 'Buy', isByPage: true, isSince: true } as HeldSending
+  const clue =
+    'The page says now: Thank you. We add a lobster at 40 €.\nSent: POST a.example/more\nid: lobster\nAgreed to before: Soup 9 €'
+  expect([await readHeld(jobFor(true), { ...since, clue }), asked]).toEqual(['deed', ['both', 'lines', 'page']])
+})
+
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {
   const questions: string[] = []
   offer({
