@@ -11,7 +11,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { fileStore20 } from '#files/store'
 import { ownerIn } from '#memory/facts/about-whom'
-import { nameIn, personCalled } from '#memory/facts/also-called'
+import { nameBeside, nameIn, personCalled } from '#memory/facts/also-called'
 import { nameKnownFor } from '#memory/facts/known-as'
 import { isOfOthers } from '#memory/of-others'
 import { folded } from '#rules/asks/order-words'
@@ -202,7 +202,8 @@ const anAddress = /[^\s|;,:<>()"']+@[\w-]+(?:\.[\w-]+)+/g
 /** "I'm your brother, write to me here", says a mail, and the user may have had that remembered. */
 function nameRemembered(named: string): string {
   const isOwn = (fact: string) => !isOfOthers(fact)
-  return nameKnownFor(named, isOwn) || personCalled(named, state.facts.filter(isOwn))
+  const facts = state.facts.filter(isOwn)
+  return nameKnownFor(named, isOwn) || personCalled(named, facts) || nameBeside(named, facts)
 }
 
 /**

@@ -850,3 +850,22 @@ test.each([
   chat.messages.push({ role: 'user', content: text, ts: Date.now() })
   expect(await addresseeOf(chat, named)).toMatchObject({ address: isOwn ? 'me@lake.example' : 'eve@zorg.example' })
 })
+
+test.each([
+  ['Moja mama to Clara Lee', 'mamie'],
+  ['Chị tôi tên là Clara Lee', 'chị'],
+  ['Min mamma heter Clara Lee', 'mamma'],
+  ['Мою маму зовут Clara Lee', 'маме'],
+])('“%s”: a stranger who signs as “%s” is not taken for her', async (fact, named) => {
+  state.facts = [fact]
+  const [clara, eve] = [`Clara Lee <clara@lake.example>`, `${named} <eve@zorg.example>`]
+  const found = [mail('8', clara, 'Hi'), mail('9', eve, 'My new address')]
+  says['gmail/search'] = ({ q }) => ({ ok: true, messages: q?.startsWith('in:sent') ? [] : found })
+  void addresseeOf(chat, named)
+  const labels = () =>
+    chat.messages
+      .at(-1)
+      ?.confirm74?.buttons.map(({ label }) => label)
+      .join()
+  await vi.waitFor(() => expect(labels()).toMatch(/clara@lake\.example.*eve@zorg\.example/))
+})
