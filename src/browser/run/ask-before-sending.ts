@@ -135,7 +135,7 @@ async function noteWhatCame(
 ): Promise<void> {
   const { task } = job
   if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
-  if (came === 'out' && decision !== 'yes') noteGiven(job, held)
+  if (came === 'out') noteGiven(job, held, decision === 'yes')
   // With `changes` the same press was only read once more.
   if (came === 'out' && held.isAhead && !held.changes) noteDone(task, held, where, decision === 'yes')
   // The page had given up waiting. If this fails, the next plan presses it, and the yes still holds.
