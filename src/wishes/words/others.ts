@@ -18,7 +18,7 @@ export const others = {
   quit: `やめて, 止めて, 중지, 그만, стоп, laat maar, laat maar zitten, vergeet het maar, nieważne, zapomnij o tym, strunt i det, glöm det, glem det, boş ver, неважно, забудь, 気にしないで, 신경 쓰지 마`,
   alarm: `wakker, wek me, wek mij, wekker, obudź mnie, zbudź mnie, budzik, väck mig, væk mig, vekk meg, vzbuď mě, zobuď ma, budík, ébressz fel, herätä minut, beni uyandır, uyandır beni, uyandır, разбуди меня, разбуди, будильник, 起こして, 目覚まし, 깨워 줘, 깨워줘, 알람`,
   retry: `もう一度, 다시, 다시 해줘, 다시 해 줘, 다시 해 주세요, 다시 시도`,
-  undo: `되돌려, 되돌려줘, 되돌려 줘, 되돌려 주세요`,
+  undo: `되돌리기, 되돌려, 되돌려줘, 되돌려 줘, 되돌려 주세요`,
   repair: `verander, vervang, zmień, zamień, popraw, değiştir, düzelt, измени, замени, исправь, переименуй`,
   complete: `vul in, wypełnij, doldur, заполни`,
   take: `verwijder, usuń, sil, удали`,
