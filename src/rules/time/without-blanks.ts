@@ -66,6 +66,8 @@ function inAnyText(text: string): string {
       .replace(/([일월화수목금토])요일(?:에)?|([日月火水木金土])曜日?(?:に|の)?/gu, (_, ko = '?', ja = '?') => {
         return ` ${weekdays[Math.max('일월화수목금토'.indexOf(ko), '日月火水木金土'.indexOf(ja))]} `
       })
+      // On a Wednesday, "next Friday" may be in two days, and this never is.
+      .replace(/(?:(?<!再)来週の?|다음 ?주)\s*((?:\w+day[\s、,・と와과]*)+)/gu, ' $1 next week ')
       // "今夜8時", "매일 아침 7시"
       .replace(/([今毎])([夜晩朝])(?=\s?\d)/gu, '$1日$2')
       .replace(hour, clockIn)
