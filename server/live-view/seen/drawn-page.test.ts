@@ -337,6 +337,14 @@ test.each([
   expect((await drawnIn(page))?.includes('○ Plain ◉ Gold leaf, 12 €')).toBe(isTold)
 })
 
+test('a closed list may have a thousand buttons, and is told in time', async () => {
+  const stops = Array.from({ length: 1000 }, (_, at) => `<button>Stop ${at}</button>`).join('')
+  await page.setContent(
+    `<p><button>From ▾</button></p><section hidden>${stops}<p>Who chooses one pays 4 €.</p></section>`,
+  )
+  expect(await drawnIn(page)).toContain('Who chooses one pays 4 €.')
+})
+
 test('of closed parts the links of a menu aren’t told, nor what no control opens', async () => {
   await page.setContent(
     `<button aria-expanded=false aria-controls=m>Menu</button><ul id=m hidden><li> <a href="/a">Garden lamps</a></li></ul><p hidden>Thank you for your order</p><a><svg></svg><i hidden>Here are all your orders</i></a>`,

@@ -206,21 +206,30 @@ export function wordsBehind(unread: string): string {
       lightsIn(colour)?.reduce((sum, light, at) => sum + Math.abs(light - (ground?.[at] ?? 255)), 0) ?? 0
     return far(backgroundColor) * 2 + (Number.parseFloat(borderTopWidth) > 0 ? far(borderTopColor) : 0)
   }
+  const isChoice = (one: Element) => one.matches('button:not(form [type=submit]), [role=radio], [role=button]')
+  const isInWindow = (one: Element | null): boolean =>
+    one !== null &&
+    (one.matches('dialog, [role$=dialog]') ||
+      getComputedStyle(one).position === 'fixed' ||
+      isInWindow(one.parentElement))
   /** Which of several buttons is set, many a page only draws. In a window one of them may be filled that is a deed. */
-  const stateOf = (control: Element): '◉' | '○' | '' => {
-    const isChoice = (one: Element) => one.matches('button:not(form [type=submit]), [role=radio], [role=button]')
-    const alike = Array.from(control.parentElement?.children ?? []).filter(isChoice)
-    const isInWindow = (one: Element | null): boolean =>
-      one !== null &&
-      (one.matches('dialog, [role$=dialog]') ||
-        getComputedStyle(one).position === 'fixed' ||
-        isInWindow(one.parentElement))
-    if (!isChoice(control) || alike.length < 2 || isInWindow(control)) return ''
+  const setAmong = (parent: Element): Element[] | null => {
+    const alike = Array.from(parent.children).filter(isChoice)
+    if (alike.length < 2 || isInWindow(parent)) return null
     const told = alike.filter((one) => one.matches('[aria-checked=true], [aria-pressed=true], [aria-selected=true]'))
-    const weights = alike.map(weightOf)
-    const most = Math.max(...weights)
+    const weights = told.length > 0 ? [] : alike.map(weightOf)
+    const most = weights.reduce((one, other) => Math.max(one, other), 0)
     const set = told.length > 0 ? told : alike.filter((_, at) => weights[at] === most)
-    return set.length === alike.length ? '' : set.includes(control) ? '◉' : '○'
+    return set.length === alike.length ? null : set
+  }
+  // A closed list may have a thousand of them.
+  const known = new Map<Element, Element[] | null>()
+  const stateOf = (control: Element): '◉' | '○' | '' => {
+    const parent = control.parentElement
+    if (!parent || !isChoice(control)) return ''
+    if (!known.has(parent)) known.set(parent, setAmong(parent))
+    const set = known.get(parent)
+    return set ? (set.includes(control) ? '◉' : '○') : ''
   }
   /** None of it is laid out. */
   const textIn = (part: Element): string => {
