@@ -27,6 +27,16 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'I couldn\'t finish "book a move with Brenta, Ada Neri, 0770 900 321". You said no to “Book”, so it wasn’t done.\n\nWhile I filled in the form, brenta.example already got “Ada Neri”, “0770 900 321”.\n\nSay "try again" to retry, or tell me what to do differently.',
   ],
   [
+    'whose order its site has taken needn’t hear that its other address knew them before',
+    'book a move',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [sentTo('brenta.example', { shows: ['See you!'] })],
+      given: [{ to: 'api.brenta.example', text: 'Ada Neri' }],
+    },
+    'Sent to brenta.example. It says: “See you!”',
+  ],
+  [
     'an answer comes first, with its address',
     'what does the lamp cost?',
     { status: 'completed', answer: 'It costs 39.90 euros.', ...page },
