@@ -756,6 +756,7 @@ test('beside a question stands what is set there, as long as that tab is in fron
     'far above it in its form': `<form onsubmit="return false"><h2>Lesson</h2>${dot}${row}${order}</form>${row}`,
     'above it in the middle of a long page': `<h1>Lesson</h1>${row.repeat(3)}<p style="cursor: pointer">Who ${dot}</p>${row.repeat(4)}${order}`,
     'in a row above it that one pushes aside': `<div style="display: flex; overflow: auto"><p style="flex: 0 0 1500px">Mia</p><p style="flex: 0 0 60px">${dot}</p></div>${order}`,
+    'under an offer to chat': `<label style="display: block; width: 90px"><input type="radio" checked>${dot}</label>${order}<p style="position: fixed; top: 0; left: 0; margin: 0; width: 200px; height: 90px; background: white">Hello!</p>`,
     'in the page below a window of its own': `${dot}<dialog id="d"><p>Sure?</p>${order}</dialog><script>d.showModal()</script>`,
   }
   for (const [where, markup] of Object.entries(places)) {
@@ -820,19 +821,18 @@ test('who answers before the picture is there presses the same part of the page,
 test('a password that its page shows is dots in a picture that a model gets', async ({ app, world, chrome }) => {
   const { send } = await connected(app.address, chrome)
   world.page('http://club.example/', `<!doctype html><input type="password">`)
-  const pictureOf = async (secret: string) => {
+  const pictures = new Set<unknown>()
+  for (const secret of ['heron-71', 'otter-25']) {
     const { tab } = await send('openTab', { url: 'http://club.example/' })
     const tabId = (tab as { id: number }).id
     await send('readText', { tabId })
     const own = chrome.context.pages().at(-1)!
     await own.locator('input').pressSequentially(secret)
     await own.evaluate(`document.querySelector('input').type = 'text'; document.activeElement.blur()`)
-    const { dataUrl } = await send('screenshot', { tabId })
+    pictures.add((await send('screenshot', { tabId })).dataUrl)
     await send('closeTab', { tabId })
-    return dataUrl
   }
-  // A tab that is just coming may still be a little larger.
-  await expect.poll(async () => (await pictureOf('heron-71')) === (await pictureOf('otter-25'))).toBe(true)
+  expect(pictures.size).toBe(1)
 })
 
 test('who scrolls down there comes past each part that is drawn only once it is in view', async ({
@@ -893,6 +893,51 @@ test('what was set in the step or on the page before stands beside a question as
     expect(found, path).toEqual([true, false])
     await inTab('closeTab')
   }
+  await eyes.close()
+})
+
+test('what is booked in a frame of another site is pressed and waits there, and beside its question stand earlier steps', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const { send } = await connected(app.address, chrome)
+  const eyes = await openEyes(inject('shell'))
+  world.page('http://hall.example/', '<!doctype html><h1>Hall</h1><iframe src="http://booking.example/" height="300">')
+  const next = `<a href="javascript:void (one.hidden = true, two.hidden = false)">Next</a>`
+  world.page(
+    'http://booking.example/',
+    `<!doctype html><div id="one"><h2>Who</h2>${dot}${next}</div><div id="two" hidden><h2>Nearly done</h2>${order}</div>`,
+  )
+  const { tab } = await send('openTab', { url: 'http://hall.example/' })
+  const inTab = (action: string, params = {}) => send(action, { tabId: (tab as { id: number }).id, ...params })
+  const held = async () => ((await inTab('state')).held as HeldSending[])[0]
+  const answer = async (say: string) => inTab('answerHeld', { held: (await held())!.id, say })
+  const press = async (name: string) => {
+    const controlNow = async () => {
+      const { elements, snapshotVersion } = await inTab('readText', { includeFrames: true })
+      const one = (elements as PageElement[]).find(({ text }) => text === name)
+      return one && { x: one.x, y: one.y, snapshotVersion }
+    }
+    await expect.poll(controlNow).toBeTruthy()
+    const where = await controlNow()
+    await inTab('holdBack', { ...where, label: name, filled: [], reads: true, order: 'first' })
+    await inTab('click', where)
+    await expect.poll(held).toMatchObject({ isAhead: true })
+  }
+  await press('Next')
+  await answer('look')
+  await press('Book')
+  const { part } = await inTab('screenshot', { held: (await held())!.id })
+  const { above = [], image } = part as PartPictured
+  const found = await Promise.all([...above, { image }].map(async (one) => JSON.parse(await eyes.see(one.image)).found))
+  expect(found).toEqual([true, false])
+  await answer('look')
+  await expect.poll(async () => (await held())?.isAhead).toBe(undefined)
+  const ordered = () => world.asked.filter(({ who, path }) => who === 'booking.example' && path === '/order').length
+  expect(ordered()).toBe(0)
+  await answer('yes')
+  await expect.poll(ordered).toBe(1)
   await eyes.close()
 })
 
@@ -987,7 +1032,8 @@ test('a page that asks in a window of Chrome asks within itself while somebody w
 }) => {
   world.page(
     'http://list.example/',
-    `<h1>Lists</h1><button onclick="alert('Saved lists are kept for a year.'); said.append(' ' + prompt('How shall it be called?', 'New'))">Add</button><p id="said"></p>`,
+    `<h1>Lists</h1><button onclick="alert('Saved lists are kept for a year.'); said.append(' ' + prompt('How shall it be called?', 'New'))">Add</button>
+    <a href="javascript:void (confirm('Shall it go?') && said.append(' Gone'))">Delete</a><p id="said"></p>`,
   )
   const { send } = await connected(app.address, chrome)
   const opened = await send('openTab', { url: 'http://list.example/' })
@@ -1001,7 +1047,10 @@ test('a page that asks in a window of Chrome asks within itself while somebody w
   expect(await press('Add')).toMatch(/null.*kept for a year.*How shall it be called\?/s)
   await inTab('type', { selector: 'dialog input', text: 'Lake', clearFirst: true })
   expect(await press('OK')).toMatch(/null Lake$/)
+  expect(await press('Delete')).toContain('Shall it go?')
+  await press('OK')
   const own = chrome.context.pages().at(-1)!
+  await expect.poll(() => own.locator('#said').textContent()).toContain('Lake Gone')
   const asked: string[] = []
   own.on('dialog', (dialog) => {
     asked.push(dialog.message())

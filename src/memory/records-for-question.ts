@@ -41,8 +41,7 @@ interface Kept {
 
 const most = 3
 const wholeLength = 400
-/** In Korean, what two signs say has its endings behind it: “월세는” is “월세”. */
-const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 /** What a file may bring of them. */
 type Recorded = Pick<

@@ -2,9 +2,9 @@ import { safely } from '#rules/text'
 
 /**
  * Photos of newer phones, and films, are boxes within boxes. Each says elsewhere in the file where the others begin, so what is taken out of one is
- * written over in its place. Films of older cameras don't say first of which type they are.
+ * written over in its place.
  */
-export const isBoxed = (bytes: Uint8Array): boolean => /^(?:ftyp|wide|mdat|moov)$/.test(letters(bytes, 4, 8))
+export const isBoxed = (bytes: Uint8Array): boolean => letters(bytes, 4, 8) === 'ftyp'
 
 /** From where to where it holds something. */
 interface Box {

@@ -15,10 +15,19 @@ export interface InPage extends Pick<Eyes, 'find'> {
   look(back?: number): Promise<PartHere>
   show(place: number, head: number): Promise<PartToSet | null>
   push(place: number, from: number, to: number, at: number | null): Promise<Aside | null>
+  /** What floats over something that is set there, such as an offer to chat, is out of sight until `coverAgain`. */
+  uncover(from: number, to: number): Promise<Bare | null>
+  coverAgain(): Promise<unknown>
   /** The window as it is. Chrome shows an extension the tab in front alone, so this fails where that is another one. */
   take(): Promise<ImageBitmap>
   /** All that was read back, or on, stands again where it stood. */
   goBack(): Promise<unknown>
+}
+
+/** What has come up below it, in pixels of the window. */
+export interface Bare {
+  top: number
+  bottom: number
 }
 
 const quality = 0.72
@@ -31,7 +40,7 @@ let takenAt = 0
 
 /** The part of a page that a control belongs to, as far as one gets: whoever is asked may go to another tab at any moment. */
 export async function pictureHere(
-  { look, find, show, push, take, goBack }: InPage,
+  { look, find, show, push, uncover, coverAgain, take, goBack }: InPage,
   mayRead: boolean,
   isWanted: () => boolean,
 ): Promise<PartSeen | null> {
@@ -71,8 +80,17 @@ export async function pictureHere(
       }
       return partsAside(pushed, shoot, () => isInTime(stage) && taken - before < mostAsides)
     },
-    // To hide anything would be seen by the user.
-    uncovered: async () => [],
+    async uncovered(from, to, sides) {
+      const bare = await uncover(from, to)
+      if (!bare) return []
+      view = null
+      // The user sees that it is gone, so it is for no longer than one picture takes.
+      try {
+        return await shoot(bare.top, bare.bottom, sides)
+      } finally {
+        moved(await coverAgain())
+      }
+    },
     find,
     show: async (...part) => moved(await show(...part)),
     isInTime,

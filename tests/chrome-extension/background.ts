@@ -1,4 +1,5 @@
 import { type AnswerOf, isAction, type ParamsOf, readParams, streamActions } from '#browser/chrome/actions'
+import type { Press } from '#rules/pages/press'
 import { isKnownWith } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
 import { recordOf } from '#rules/record'
@@ -6,31 +7,24 @@ import { textOf } from '#rules/text'
 import type { SavedFile, ShownPage } from '#rules/wire/live-view-routes'
 import { listenForElsewhere } from './elsewhere'
 import { answer, attend, listenToHeld, prepareSite, rest, sendings, shut } from './gate'
+import { describeStep, frameOfStep, readInFrames } from './in-frames'
+import { type Around, type OneShot, pausedByUser, refusal, stopped, tabOf, until } from './in-page'
 import {
-  type Around,
   andSettle,
   arrived,
   doAimed,
   inFront,
-  inPage,
   inThatPage,
   leadOn,
-  type OneShot,
   onceRead,
   open,
-  pausedByUser,
   picture,
   pictureFor,
-  refusal,
   siteOf,
-  stopped,
-  tabOf,
   through,
-  until,
   whatIsSet,
 } from './in-tabs'
 import { changeLeave, heldTabs, hold, isVexora, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
-import type { Seen } from './page'
 
 /** Answers the page of Vexora that the user has connected, and does in their tabs what it asks for. */
 type Handlers = {
@@ -137,7 +131,13 @@ const handlers: Handlers = {
     const userAt = Math.max(own.userAt ?? 0, (await keptOf<number>(params.tabId!, 'userAt')) ?? 0)
     const answer = { ...own, userAt, shown: [...before, ...(own.shown ?? [])] }
     if (!params.includeFrames) return answer
-    return { ...answer, ...(await handlers.readFrames({ tabId: params.tabId }, around)) }
+    const framed = await readInFrames(params.tabId!, own.snapshotVersion ?? 0, around)
+    return {
+      ...{ ...answer, userAt: Math.max(userAt, framed.userAt) },
+      elements: [...(own.elements ?? []), ...framed.elements],
+      totalElements: (own.totalElements ?? 0) + framed.elements.length,
+      ...(await handlers.readFrames({ tabId: params.tabId }, around)),
+    }
   },
   async state(params, around) {
     const told: AnswerOf<'state'> = await inThatPage('state')(params, around)
@@ -262,7 +262,7 @@ const handlers: Handlers = {
     // These press what has the keys.
     const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
     const isEnter = isKey && label === 'Enter'
-    const seen: Seen = await inPage('describe', tabId, { ...where, isKey, isEnter, isTyping }, around)
+    const seen = await describeStep(tabId!, { ...where, isKey, isEnter, isTyping: isTyping && !isScrolled }, around)
     // What a part of the page says holds for the controls around it, too.
     const { frames = [] } = reads
       ? await handlers.readFrames({ tabId }, around).catch(() => ({ frames: [] }))
@@ -272,13 +272,14 @@ const handlers: Handlers = {
     const painted = [seen.painted, ...framed].filter(Boolean).join('\n')
     const typed = filled.map(([field = '', text = '']) => [field, text] as const)
     const how = kind === 'code' || kind === 'file' || kind === 'open' ? kind : 'press'
-    await shut(tabId!, {
+    const held: Press = {
       ...{ kind: how, order, filled: typed, isTyping: isTyping && !isListed, label, ...seen, page, painted },
       ...(isListed && { isListed }),
       ...(isScrolled && { isScrolled }),
       ...(kind === 'key' && /^(?:End|PageDown)$/.test(label) && { isFurtherOn: true }),
       ...(reads && { hasReader: reads }),
-    })
+    }
+    await shut(tabId!, held, frameOfStep(tabId!)?.url)
     return {}
   },
   async attend({ tabId, order }) {

@@ -1,5 +1,6 @@
 import { controlNamed } from '#rules/pages/page-controls'
 import { safely } from '#rules/text'
+import { withOldPrices } from '../../server/live-view/gate/said-lines'
 import { findWords } from '../../server/live-view/seen/find-words'
 import { type Look, type LookedElement, look } from '../../server/live-view/seen/read-page'
 import { openShownSoFar } from '../../server/live-view/seen/shown-so-far'
@@ -45,7 +46,10 @@ Object.assign(globalThis, { vexoraRoots: { get: rootOf } })
 /** The page as it was read last: places mean something only there. */
 export const reading: { last?: { version: number; elements: LookedElement[] } } = {}
 
-export const lookNow = (chars = most.chars, elements = most.elements) => look({ chars, elements }) as Look
+export function lookNow(chars = most.chars, elements = most.elements): Look {
+  const seen = look({ chars, elements }) as Look
+  return { ...seen, text: withOldPrices(seen.text) }
+}
 const elementAt = (place: number) => look({ chars: 0, elements: 0, only: place }) as HTMLElement | null
 
 /** The control that stood at a place when the page was read, wherever it is now. */

@@ -6,6 +6,7 @@ import type { Asked, HeldSending, SavedFile, SentSending, StayedSending } from '
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
 import type { Left as LeftPage, PageGate, Refusal } from './page-gate'
+import { openWakefulness } from './stay-awake'
 import {
   dropWall,
   follow,
@@ -30,6 +31,7 @@ import {
 
 /** What each tab has sent by itself since its page came: nobody has pressed there yet. */
 const habits = new Map<number, Habits>()
+const stayAwake = openWakefulness(() => chrome.runtime.getPlatformInfo())
 const listeners = new Map<number, { end(): void; listenToWorker(site: string): void }>()
 type Details = Parameters<Parameters<typeof chrome.webRequest.onBeforeRequest.addListener>[0]>[0]
 type Ended = chrome.webRequest.OnCompletedDetails | chrome.webRequest.OnErrorOccurredDetails
@@ -249,6 +251,7 @@ const mostSaved = 20
 type Answered = Parameters<Parameters<typeof chrome.webRequest.onHeadersReceived.addListener>[0]>[0]
 
 function stopListening(tabId: number): void {
+  stayAwake(tabId, false)
   listeners.get(tabId)!.end()
   listeners.delete(tabId)
   void giveBack(tabId)
@@ -293,12 +296,15 @@ async function inFrames<Given extends unknown[], Answer>(
   return answers.flatMap(({ result }) => (result === null || result === undefined ? [] : [result as Awaited<Answer>]))
 }
 
-async function raise(tabId: number, url: string, isPressed: boolean): Promise<void> {
+async function raise(tabId: number, url: string, isPressed: boolean, frame = ''): Promise<void> {
   listeners.get(tabId)?.listenToWorker(siteAt(url))
-  await raiseWall(tabId, url, isPressed)
+  await raiseWall(tabId, url, isPressed, /^http/.test(frame) ? siteAt(frame) : '')
 }
 
-export async function shut(tabId: number, press: Press): Promise<void> {
+/** `frame`: the address of that in which something is to be pressed. Its next page is held from the beginning, too. */
+export async function shut(tabId: number, press: Press, frame?: string): Promise<void> {
+  stayAwake(tabId, true)
+  if (frame) await prepareSite(frame)
   await placeGate(tabId)
   const begin = (press: Press, own: readonly Said[]) => {
     const { vexoraGate: gate } = globalThis as Page
@@ -308,7 +314,7 @@ export async function shut(tabId: number, press: Press): Promise<void> {
   const begun = await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
   // What its scripts have sent right before is still on its way to where Chrome would stop it.
   await new Promise((goOn) => setTimeout(goOn, patience.sent))
-  await raise(tabId, press.page.url, true)
+  await raise(tabId, press.page.url, true, frame)
   // Nothing is pressed in a page that has just come in its place, or has no gate: nobody would hold what comes of it.
   if (!begun[0]) throw new Error('The page gave no answer.')
   // From now on the page itself tells what comes of a press.
@@ -317,6 +323,7 @@ export async function shut(tabId: number, press: Press): Promise<void> {
 
 /** The assistant reads a page in which nobody has pressed anything. It may do something by itself. */
 export async function attend(tabId: number, opened: Press): Promise<void> {
+  stayAwake(tabId, true)
   await placeGate(tabId)
   const begin = (opened: Press, own: readonly Said[]) => {
     const { vexoraGate: gate, vexoraIsShut: isShut } = globalThis as Page
@@ -329,6 +336,7 @@ export async function attend(tabId: number, opened: Press): Promise<void> {
 
 /** Nobody works there any more, though the tab stays Vexora's. */
 export async function rest(tabId: number): Promise<void> {
+  stayAwake(tabId, false)
   await keepRefused(tabId)
   await lowerWall(tabId)
   await inFrames(tabId, () => (globalThis as Page).vexoraGate?.rest())
@@ -372,11 +380,12 @@ export async function sendings(tabId: number): Promise<Sendings> {
 }
 
 /** False where somebody has to read first what stands there, or has come up `since` they have. */
-export async function mayPress(tabId: number, isReached = false, since: string[] = []): Promise<boolean> {
+export async function mayPress(tabId: number, frameId = 0, isReached = false, since: string[] = []): Promise<boolean> {
   const func = (isReached: boolean, since: string[]) =>
     (globalThis as Page).vexoraGate?.mayPress(isReached, since) ?? true
   const args: [boolean, string[]] = [isReached, since]
-  const [answer] = await chrome.scripting.executeScript({ target: { tabId }, func, args })
+  const target = { tabId, frameIds: [frameId] }
+  const [answer] = await chrome.scripting.executeScript({ target, func, args })
   return answer?.result !== false
 }
 

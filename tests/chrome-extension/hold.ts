@@ -9,7 +9,7 @@ import { keepDrawn } from '../../server/live-view/seen/drawn-words'
 import { noteClocks } from '../../server/live-view/seen/late-hints'
 import { type Answer, holdRequests, type Leaving, markOwn } from './hold-requests'
 import { listenToWorkers } from './hold-workers'
-import { lineFromPage, type Sent } from './line'
+import { lineFromPage, pressWithin, type Sent } from './line'
 import { askWithin } from './page-asks'
 import { formText, keepWithin } from './sent-forms'
 
@@ -183,6 +183,14 @@ function holdPage(): void {
     }
   }
   const mayHear = (message: string) => maySay(location.origin, message)
+
+  const { click } = HTMLElement.prototype
+  addEventListener(pressWithin, (event) => {
+    const [pressed] = event.composedPath()
+    if (!(pressed instanceof HTMLElement)) return
+    event.preventDefault()
+    click.call(pressed)
+  })
 
   const { submit } = HTMLFormElement.prototype
   HTMLFormElement.prototype.submit = function () {

@@ -1,106 +1,17 @@
-import type { ActionName, ParamsOf } from '#browser/chrome/actions'
+import type { ParamsOf } from '#browser/chrome/actions'
 import { isPressed } from '#rules/pages/press'
 import type { PartPictured } from '#rules/wire/live-view-routes'
 import { untilHinted } from '../../server/live-view/seen/late-hints'
 import { addressOf } from './as-it-stands'
-import { mayPress, placeScript, prepareSite, sendings } from './gate'
-import { hold, isVexora, type Leave, leaveNow } from './leave'
-import type { PageDeeds } from './page'
+import { mayPress, prepareSite, sendings } from './gate'
+import { frameOfStep, inPart, keepFramesOf } from './in-frames'
+import { type Around, complete, inPage, loaded, type OneShot, refusal, tabOf } from './in-page'
+import { hold, type Leave } from './leave'
 import { openWhatIsSet } from './what-is-set'
 
 /** What is done in a tab that the user has given away, and what is seen there. */
-export type OneShot = Exclude<ActionName, 'getStatus' | 'startStream' | 'stopStream' | 'pauseStream' | 'resumeStream'>
-export interface Around {
-  signal: AbortSignal
-  run(action: string, params: unknown): Promise<object>
-  /** The window of the page that asks. */
-  windowId?: number
-}
-
-export const refusal = (error: string, detail: string) => Object.assign(new Error(detail), { code: error })
-export const pausedByUser = 'The user has paused My Chrome.'
-export const stopped = () => refusal('action_failed', 'The action was stopped while it was running.')
-
-const loadingMs = 60_000
-/** In milliseconds, for the pictures of a page. */
-const patienceMs = 5000
-
-export async function until<Found>(
-  look: () => Promise<Found | null>,
-  ms: number,
-  signal?: AbortSignal,
-): Promise<Found | null> {
-  for (const end = Date.now() + ms; ; ) {
-    if (signal?.aborted) throw stopped()
-    const found = await look()
-    if (found !== null || Date.now() > end) return found
-    await new Promise((goOn) => setTimeout(goOn, 100))
-  }
-}
-
-/** A tab that the user has given away, or that was opened for Vexora. They may have taken it back a moment ago. */
-export async function tabOf(tabId: number | undefined, isLeft = false): Promise<chrome.tabs.Tab> {
-  if (tabId === undefined) throw refusal('bad_tab', 'A tab number is needed for that action.')
-  const tab = await chrome.tabs.get(tabId).catch(() => null)
-  if (!tab) throw refusal('no_such_tab', 'That tab is closed.')
-  const { held, paused, origin } = await leaveNow()
-  if (paused) throw refusal('paused', pausedByUser)
-  if (!(tabId in held)) throw refusal('user_declined', 'The user has not given that tab to Vexora.')
-  const address = tab.url || tab.pendingUrl || ''
-  if (!/^https?:/.test(address)) throw refusal('not_scriptable', 'That page is Chrome’s own.')
-  if (!isLeft && isVexora(address, origin)) throw refusal('not_scriptable', 'There only the user presses.')
-  return tab
-}
-
-export function complete(tabId: number, signal?: AbortSignal): Promise<boolean | null> {
-  const isComplete = async () =>
-    (await chrome.tabs.get(tabId)).status === 'complete' || (await isReadable(tabId)) ? true : null
-  return until(isComplete, loadingMs, signal)
-}
-
-/** A picture that never comes keeps nobody from reading the page. */
-async function isReadable(tabId: number): Promise<boolean> {
-  const isThere = (patience: number) => document.readyState !== 'loading' && performance.now() > patience
-  const script = { target: { tabId }, func: isThere, args: [patienceMs] as [number], injectImmediately: true }
-  const [answer] = await chrome.scripting.executeScript(script).catch(() => [])
-  return answer?.result === true
-}
-
-/** True once the page is there and can be used. What Chrome shows in place of a page can't. */
-async function loaded(tabId: number, signal?: AbortSignal): Promise<boolean> {
-  if (!(await complete(tabId, signal))) return false
-  return chrome.scripting.executeScript({ target: { tabId }, func: () => true }).then(
-    () => true,
-    () => false,
-  )
-}
-
-export async function inPage(
-  name: string,
-  tabId: number | undefined,
-  given: object,
-  { signal }: Around,
-): Promise<never> {
-  const { id } = await tabOf(tabId)
-  if (!(await loaded(id!, signal))) throw refusal('tab_loading', 'That page is not there yet, or can’t be used.')
-  // The page may have taken a minute.
-  await tabOf(tabId)
-  if (signal.aborted) throw stopped()
-  const target = { tabId: id! }
-  await placeScript('page.js', target)
-  const [answer] = await chrome.scripting.executeScript({
-    target,
-    func: (name: string, given: object) => (globalThis as { vexoraDeeds?: PageDeeds }).vexoraDeeds?.[name]?.(given),
-    args: [name, given],
-  })
-  const told = answer?.result as { ok?: boolean; error?: string; detail?: string } | undefined
-  if (!told) throw refusal('no_content_reply', 'The page gave no answer.')
-  if (!told.ok) throw refusal(told.error!, told.detail!)
-  return told as never
-}
-
 export const inThatPage = (name: OneShot) => (params: object, around: Around) =>
-  inPage(name, (params as { tabId?: number }).tabId, params, around)
+  inPart(name, (params as { tabId: number }).tabId, params, around)
 
 /** What was pressed may lead on: the next who asks is to find the new page. */
 export const andSettle = (name: OneShot) => async (params: object, around: Around) => {
@@ -115,19 +26,19 @@ export const andSettle = (name: OneShot) => async (params: object, around: Aroun
 /** Also the mouse comes there only once the rest was read. */
 export async function doAimed(params: { tabId: number }, around: Around): Promise<never> {
   const { tabId } = params
-  const reached: { verified: boolean; since?: string[] } = await inPage('reach', tabId, {}, around)
+  const reached: { verified: boolean; since?: string[] } = await inPart('reach', tabId, {}, around)
   const hints = { target: { tabId }, world: 'MAIN', func: untilHinted } as const
   const [left] = await chrome.scripting.executeScript(hints).catch(() => [])
   await new Promise((goOn) => setTimeout(goOn, left?.result ?? 0))
-  const isRead = !reached.verified || (await mayPress(tabId, true, reached.since))
+  const isRead = !reached.verified || (await mayPress(tabId, frameOfStep(tabId)?.frameId, true, reached.since))
   if (reached.verified && isRead) await whatIsSet.keep(tabId, around).catch(() => undefined)
   return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
 }
 /** Somebody reads first what comes of it, where a task does it. */
 export const onceRead = (name: string) => async (params: object, around: Around) => {
   const { tabId } = params as { tabId: number }
-  const aimed = await inPage('aim', tabId, { ...params, deed: name }, around)
-  return (await mayPress(tabId)) ? doAimed({ tabId }, around) : aimed
+  const aimed = await inPart('aim', tabId, { ...params, deed: name }, around)
+  return (await mayPress(tabId, frameOfStep(tabId)?.frameId)) ? doAimed({ tabId }, around) : aimed
 }
 
 export const siteOf = (url = '') => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '')
@@ -216,6 +127,7 @@ async function documentIn(tabId: number): Promise<string | undefined> {
 
 export const whatIsSet = openWhatIsSet({
   inPage,
+  frameOfStep,
   documentIn,
   async take(tabId) {
     return bitmapOf(await picture({ tabId, quality: 0.9 }))
@@ -223,7 +135,10 @@ export const whatIsSet = openWhatIsSet({
   mayTake: inFront,
 })
 chrome.storage.session.onChanged.addListener(({ leave }) => {
-  if (leave) whatIsSet.keepOnly(Object.keys((leave.newValue as Leave | undefined)?.held ?? {}))
+  if (!leave) return
+  const held = Object.keys((leave.newValue as Leave | undefined)?.held ?? {})
+  whatIsSet.keepOnly(held)
+  keepFramesOf(held)
 })
 
 /** As it was when the button was pressed. `isAnew`: as it is now. So is what another page sends that has come since. */

@@ -27,6 +27,9 @@ export type OfGate =
   | { is: 'stays'; id: number; isRefused: boolean }
   | { is: 'wants drawn' }
 
+/** Whoever has taken it up says so by `preventDefault`. */
+export const pressWithin = 'vexora-press-within'
+
 const [offer, wish] = ['vexora-line', 'vexora-line-wanted']
 
 /**

@@ -3,10 +3,14 @@
  * asked within the page, where it can be read and pressed like all else: the page hears a no at first, and once somebody has agreed, the same control is
  * pressed again.
  */
+/** In milliseconds. */
+const patience = 500
+
 export function askWithin(isAtWork: () => boolean): void {
   const { alert, confirm, prompt } = globalThis
   /** Presses what has led to the question. */
   let again: (() => void) | undefined
+  let isLater = false
   let sheet: HTMLDialogElement | undefined
   const answers = new Map<string, string>()
   /** What it has only told so far, and may say before it asks. */
@@ -28,7 +32,8 @@ export function askWithin(isAtWork: () => boolean): void {
     const agree = () => {
       answers.set(text, field.value)
       repeat?.()
-      answers.delete(text)
+      // “javascript:book(7)” is only run afterwards.
+      setTimeout(() => answers.delete(text), isLater ? patience : 0)
     }
     for (const textContent of new Set([...told, text]))
       own.append(Object.assign(document.createElement('p'), { textContent }))
@@ -40,9 +45,12 @@ export function askWithin(isAtWork: () => boolean): void {
   }
 
   const notePress = ({ target }: Event) => {
-    if (target instanceof HTMLElement && !sheet?.contains(target)) again = () => target.click()
+    if (!(target instanceof HTMLElement) || sheet?.contains(target)) return
+    again = () => target.click()
+    isLater = target.closest('a[href^="javascript:" i]') !== null
   }
   const noteForm = ({ target, submitter }: SubmitEvent) => {
+    isLater = false
     again = () => (target as HTMLFormElement).requestSubmit(submitter)
   }
   addEventListener('click', notePress, true)

@@ -69,6 +69,7 @@ const atRest = 20_000
 const asLeft = 100
 const mostSent = 30
 const mostStopped = 200
+const mostSaid = 200
 const mostReadings = 2
 
 /** What was pressed in the page before, and what has left that. */
@@ -80,6 +81,7 @@ export interface Left {
   sent: SentSending[]
   hasSaidMore: boolean
   kept: readonly KeptAway[]
+  said: readonly Said[]
   /** Those that were there before. */
   cookies: readonly string[]
 }
@@ -238,6 +240,7 @@ function openGate(): PageGate {
     if (!before) return
     cookies.before = before.cookies
     gate = openFor(before.kept)
+    gate.learn(before.said)
     if (!before.press) return
     gate.begin(before.press)
     gate.arrive()
@@ -299,6 +302,7 @@ function openGate(): PageGate {
       agreed,
       press: press && { ...press, filled: [], filledBefore: [] },
       kept: gate.kept().map(slim),
+      said: gate.said().slice(-mostSaid),
       cookies: cookies.before,
     }
     keepLeft(left)

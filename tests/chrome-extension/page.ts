@@ -4,7 +4,8 @@ import { addedTo, longTextIn } from '../../server/live-view/act/add-to-text'
 import { buttonOf, nameOf } from '../../server/live-view/act/sent-by-enter'
 import { coverSecrets, keepSecrets } from '../../server/live-view/as-whom/keep-secrets'
 import { openUnsaid } from '../../server/live-view/as-whom/unsaid'
-import { backToPlace, isOverPage, partAround } from '../../server/live-view/beside-question/part-around'
+import { coverAgain, uncover } from '../../server/live-view/beside-question/lies-over'
+import { aimAt, backToPlace, isOverPage, partAround } from '../../server/live-view/beside-question/part-around'
 import { findPartsToSet, showPartToSet } from '../../server/live-view/beside-question/parts-to-set'
 import type { PartHere } from '../../server/live-view/beside-question/picture-of-part'
 import { pushAside } from '../../server/live-view/beside-question/push-aside'
@@ -16,7 +17,7 @@ import {
   stepsOutOfSight,
 } from '../../server/live-view/beside-question/steps-out-of-sight'
 import { settableParts } from '../../server/live-view/beside-question/what-can-be-set'
-import { drawnBeside, withSigns } from '../../server/live-view/gate/said-lines'
+import { drawnBeside, withNewPrice, withSigns } from '../../server/live-view/gate/said-lines'
 import {
   around,
   isGuide,
@@ -82,6 +83,7 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
       walls,
       elements,
       total,
+      status,
     } = lookNow(chars, Number(maxElements ?? most.elements))
     reading.last = { version: Date.now() + Math.random(), elements }
     noteShown()
@@ -95,7 +97,7 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
         textChars,
         textTruncated: textChars > chars,
       },
-      ...{ headings, walls, elements, totalElements: total, elementsTruncated: total > elements.length },
+      ...{ status, headings, walls, elements, totalElements: total, elementsTruncated: total > elements.length },
       shown: shownSoFar.since(0).pages,
       links: elements.filter(({ href }) => href).map(({ text, href }) => ({ text, href })),
       ...(includeFrames === true && { images: await bannersHere() }),
@@ -127,10 +129,12 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
     return describe(given)
   },
   /** Of what is asked about. */
-  partAround({ back }): PartHere {
+  partAround({ back, within }): PartHere {
     const control = aimed?.control?.isConnected ? aimed.control : null
     const part = partAround(control, back === undefined ? null : Number(back))
-    const { x = 0, y = 0, width: w = 0, height: h = 0 } = control?.getBoundingClientRect() ?? {}
+    const own = boxOf(control)
+    const inner = within as Box | undefined
+    const { x, y, w, h } = inner ? { ...inner, x: own.x + inner.x, y: own.y + inner.y } : own
     return {
       ...part,
       isAimed: control !== null,
@@ -140,9 +144,27 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
       ...(control && { pressed: { x, y, w, h } }),
     }
   },
+  /** What is meant stands in that frame. */
+  aimFrame({ place }) {
+    const frames = [...document.querySelectorAll<HTMLIFrameElement>('iframe, frame')]
+    const control = frames.find((one) => one.contentWindow === window[Number(place)]) ?? null
+    aimed = { deed: '', given: {}, control }
+    return moved()
+  },
+  boxOfAimed() {
+    const control = aimed?.control ?? null
+    aimAt(control)
+    return boxOf(control)
+  },
   pushAside: ({ place, from, to, at }) => ({
     aside: pushAside(aimed?.control, [Number(place), Number(from), Number(to), typeof at === 'number' ? at : null]),
   }),
+  async uncover({ from, to }) {
+    const bare = uncover({ from: Number(from), to: Number(to) }, settableParts)
+    if (bare) await untilDrawn()
+    return { bare }
+  },
+  coverAgain: () => ({ isCovered: coverAgain() === null }),
   findPartsToSet: ({ between }) => ({
     places: findPartsToSet(between as Parameters<typeof findPartsToSet>[0], settableParts),
   }),
@@ -150,7 +172,11 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
   noteStep: ({ step }) => noteStep(step as StepToNote, settableParts),
   stepsOutOfSight: () => stepsOutOfSight(null, settableParts),
   backToPlace: () => ({ isBack: backToPlace() === null }),
-  coverSecrets: ({ isCovered }) => ({ isShown: coverSecrets(isCovered === true) }),
+  async coverSecrets({ isCovered }) {
+    const isShown = coverSecrets(isCovered === true)
+    if (isShown && isCovered) await untilDrawn()
+    return { isShown }
+  },
   /** With the control that is meant, whatever has moved until it is done. */
   aim({ deed, ...given }) {
     aimed = { deed: text(deed), given, control: aimedBy({ deed, ...given }) && find(given) }
@@ -280,6 +306,26 @@ const deeds: Record<string, (given: Given) => object | Promise<object>> = {
   }),
 }
 
+/** Else a picture would show what stood there before. Of a tab that nobody sees, Chrome draws nothing. */
+const untilDrawn = () =>
+  new Promise<unknown>((goOn) => {
+    setTimeout(goOn, longestDrawing)
+    requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(goOn, drawing)))
+  })
+/** In milliseconds. */
+const [drawing, longestDrawing] = [30, 400]
+
+interface Box {
+  x: number
+  y: number
+  w: number
+  h: number
+}
+function boxOf(one: Element | null): Box {
+  const { x = 0, y = 0, width: w = 0, height: h = 0 } = one?.getBoundingClientRect() ?? {}
+  return { x: x + (one?.clientLeft ?? 0), y: y + (one?.clientTop ?? 0), w, h }
+}
+
 export type Seen = Pick<Press, 'around' | 'page'> &
   Partial<
     Pick<
@@ -318,7 +364,7 @@ function describe(given: Given): Seen {
   const form = isPressed ? elements.find(isIt)?.form : ''
   return {
     ...{
-      around: isPressed ? around(control!) : '',
+      around: isPressed ? withNewPrice(around(control!)) : '',
       page: { url: location.href, title: document.title, text, painted, headings, elements },
     },
     ...(isPressed && { isGuide: isGuide(control!) }),

@@ -1,5 +1,6 @@
 import { buttonOf } from '../../server/live-view/act/sent-by-enter'
 import { type Field, find, type Given, Refusal, rootOf } from './find-here'
+import { pressWithin } from './line'
 
 /** What somebody does with a mouse and keys, done by scripts. */
 export function fieldIn(element: Element | null): Field | HTMLElement {
@@ -89,9 +90,14 @@ export function press(element: HTMLElement): void {
   // A new window would be stopped as one that nobody has asked for.
   const link = element.closest<HTMLAnchorElement>('a[target][href^="http"]')
   if (link) link.target = '_self'
-  if (typeof element.click === 'function') element.click()
-  else mouse(element, ['click'])
+  if (typeof element.click !== 'function') mouse(element, ['click'])
+  else if (!isPressedWithin(element)) element.click()
 }
+
+/** “javascript:book(7)” Chrome runs for scripts of the page alone, so one of ours that is there presses such a link (`hold.ts`). */
+const isPressedWithin = (element: HTMLElement): boolean =>
+  element.closest('a[href^="javascript:" i], area[href^="javascript:" i]') !== null &&
+  !element.dispatchEvent(new Event(pressWithin, { bubbles: true, cancelable: true, composed: true }))
 
 export function submit(form: HTMLFormElement | null | undefined): void {
   if (!form) throw new Refusal('bad_target', 'There is no form to send.')
@@ -133,7 +139,7 @@ export function key(given: Given): object {
   // What Chrome does by itself for keys of the user alone.
   if (goesOn && name === 'Enter') {
     const button = buttonOf(element, true) ?? (element.matches('a[href], button, summary') ? element : null)
-    if (button) button.click()
+    if (button && !isPressedWithin(button)) button.click()
     else if (element.matches('input') && field.form) submit(field.form)
     else if (element.matches('textarea')) write(field, `${field.value}\n`)
   } else if (goesOn && name === 'Backspace' && element.matches('input, textarea')) {

@@ -9,6 +9,8 @@ import { leaveNow } from './leave'
 interface Wall {
   /** What a page shows of others has no gate that could let anything out. */
   site: string
+  /** Those of its frames in which something was pressed. */
+  framed: readonly string[]
   pressedAt: number
   /** Else the assistant only reads there. */
   isPressed: boolean
@@ -27,8 +29,8 @@ interface Free {
   leave(): void
 }
 const walls = new Map<number, Wall>()
-const newWall = (site: string): Wall => ({
-  ...{ site, pressedAt: Date.now(), isPressed: true, isOpen: false },
+const newWall = (site: string, framed: readonly string[] = []): Wall => ({
+  ...{ site, framed, pressedAt: Date.now(), isPressed: true, isOpen: false },
   ...{ free: new Map(), stopped: new Map(), asks: new Set() },
 })
 /**
@@ -61,8 +63,8 @@ const isReady = (async () => {
   for (const { id, action, condition } of all) {
     lastId = Math.max(lastId, id)
     const tabId = condition.tabIds?.find((one) => one !== noTab)
-    const [site] = condition.initiatorDomains ?? []
-    if (action.type === 'block' && tabId && site) walls.set(tabId, newWall(site))
+    const [site, ...framed] = condition.initiatorDomains ?? []
+    if (action.type === 'block' && tabId && site) walls.set(tabId, newWall(site, framed))
   }
   await takeAway(all.filter(({ action }) => action.type === 'allow').map(({ id }) => id))
 })()
@@ -132,20 +134,21 @@ async function keepOutNow(tabId: number, refused: readonly Pick<Pass, 'method' |
 
 export const siteAt = (url: string): string => new URL(url).hostname.replace(/^www\./, '')
 
-/** Until something was pressed there, a page may ask for whatever it wants: its address was read, or is the user's own. */
-export async function raiseWall(tabId: number, url: string, isPressed: boolean): Promise<void> {
+/** Until something was pressed there, a page may ask for whatever it wants: its address was read, or is the user's own. `inFrame`: the site of the frame in which something is. */
+export async function raiseWall(tabId: number, url: string, isPressed: boolean, inFrame = ''): Promise<void> {
   await isReady
   const before = walls.get(tabId)
   if (!isPressed && before) return
   const site = siteAt(url)
   // What was let out just before is still on its way.
   const { free, stopped, asks } = before ?? newWall(site)
-  walls.set(tabId, { ...newWall(site), isPressed, free, stopped })
-  const condition = { initiatorDomains: [site], resourceTypes }
+  const sites = [...new Set([site, ...(before?.framed ?? []), ...(inFrame ? [inFrame] : [])])]
+  walls.set(tabId, { ...newWall(site, sites.slice(1)), isPressed, free, stopped })
+  const condition = { initiatorDomains: sites, resourceTypes }
   const excludedRequestMethods = methods('get')
   const asksFreely = !isPressed && { excludedRequestMethods }
   await put('block', { ...condition, tabIds: [tabId], ...asksFreely }, [...(await rulesOf(tabId, 'block')), ...asks])
-  const ofParts = { initiatorDomains: [site], resourceTypes: shownTypes }
+  const ofParts = { initiatorDomains: sites, resourceTypes: shownTypes }
   await put('block', { ...ofParts, tabIds: [tabId], ...asksFreely })
   // A song comes piece by piece for as long as it plays.
   for (const song of isPressed ? (playing.get(tabId) ?? []) : [])
@@ -284,7 +287,7 @@ export function follow(tabId: number, sent: Sent): (isStopped: boolean) => boole
   if (sent.type === 'media' && !wall) playing.set(tabId, new Set([...(playing.get(tabId) ?? []), sent.url].slice(-5)))
   const name = nameOf(sent)
   if (!wall) return (isStopped) => isStopped && keptOut.get(tabId)?.has(name) === true
-  if (!isOf(wall.site, sent.initiator)) return () => false
+  if (![wall.site, ...wall.framed].some((site) => isOf(site, sent.initiator))) return () => false
   const one = wall.free.get(name)
   const { isOpen } = wall
   const isOrder = sent.type !== 'image' && (one ? one.isAgreed : isOpen)

@@ -5,15 +5,20 @@ import { type AsPressed, openAsPressed } from '../../server/live-view/beside-que
 import type { PartToSet } from '../../server/live-view/beside-question/parts-to-set'
 import type { PartHere } from '../../server/live-view/beside-question/picture-of-part'
 import type { Aside } from '../../server/live-view/beside-question/push-aside'
+import { withFrames } from '../../server/live-view/beside-question/steps-in-frames'
 import type { OutOfSight, StepNoted } from '../../server/live-view/beside-question/steps-out-of-sight'
 import { inTime } from '../../server/live-view/in-time'
-import { type InPage, pictureHere } from './as-it-stands'
+import { type Bare, type InPage, pictureHere } from './as-it-stands'
+
+type Box = Record<'x' | 'y' | 'w' | 'h', number>
 
 /** In milliseconds, for what a page tells of its steps. */
 const patience = 500
 
 interface Tabs<Around> {
-  inPage<Told>(name: string, tabId: number, given: object, around: Around): Promise<Told>
+  inPage<Told>(name: string, tabId: number, given: object, around: Around, frameId?: number): Promise<Told>
+  /** Where the latest step is, with the corner of that in the outermost frame. Undefined: in the page itself. */
+  frameOfStep(tabId: number): { frameId: number; within: { x: number; y: number } } | undefined
   documentIn(tabId: number): Promise<string | undefined>
   take(tabId: number): Promise<ImageBitmap>
   /** Throws where Chrome doesn't show that tab. */
@@ -29,16 +34,26 @@ interface InTab<Around> {
 }
 
 /** For whoever is asked, a picture with all that is set around the control, in each tab that the user has given away. */
-export function openWhatIsSet<Around>({ inPage, documentIn, take, mayTake }: Tabs<Around>) {
+export function openWhatIsSet<Around>({ inPage, frameOfStep, documentIn, take, mayTake }: Tabs<Around>) {
   const tabs = new Map<number, InTab<Around>>()
 
   function open(tabId: number): InTab<Around> {
-    const tell = <Told>(name: string, given: object = {}) => inPage<Told>(name, tabId, given, tab.around!)
+    const tell = <Told>(name: string, given: object = {}, frameId = 0) =>
+      inPage<Told>(name, tabId, given, tab.around!, frameId)
+    /** Of the control, in the outermost frame that it is in. */
+    async function boxWithin() {
+      const frame = frameOfStep(tabId)
+      const box = frame && (await tell<Box>('boxOfAimed', {}, frame.frameId).catch(() => null))
+      return box ? { ...box, x: box.x + frame.within.x, y: box.y + frame.within.y } : undefined
+    }
     const page: InPage = {
-      look: (back) => tell<PartHere>('partAround', back === undefined ? {} : { back }),
+      look: async (back) =>
+        tell<PartHere>('partAround', { ...(back !== undefined && { back }), within: await boxWithin() }),
       take: () => take(tabId),
       push: async (place, from, to, at) =>
         (await tell<{ aside: Aside | null }>('pushAside', { place, from, to, at })).aside,
+      uncover: async (from, to) => (await tell<{ bare: Bare | null }>('uncover', { from, to })).bare,
+      coverAgain: () => tell('coverAgain'),
       find: async (between) => (await tell<{ places: number[] }>('findPartsToSet', { between })).places,
       show: async (place, head) => (await tell<{ part: PartToSet | null }>('showPartToSet', { place, head })).part,
       goBack: () => tell('backToPlace'),
@@ -47,10 +62,18 @@ export function openWhatIsSet<Around>({ inPage, documentIn, take, mayTake }: Tab
       seen: openAsPressed({
         picture: (_, mayRead, isWanted) =>
           withoutSecrets(tabId, tab.around!, () => pictureHere(page, mayRead, isWanted)),
-        stepsIn: () => ({
-          note: (step) => inTime(tell<StepNoted>('noteStep', { step }), patience),
-          outOfSight: () => inTime(tell<OutOfSight>('stepsOutOfSight'), patience),
-        }),
+        stepsIn: () =>
+          withFrames<number>({
+            whole: 0,
+            async pressed() {
+              const frame = frameOfStep(tabId)
+              if (!frame) return null
+              const { y } = await tell<Box>('boxOfAimed')
+              return { frame: frame.frameId, y: y + frame.within.y }
+            },
+            note: (frame, step) => inTime(tell<StepNoted>('noteStep', { step }, frame), patience),
+            outOfSight: (frame) => inTime(tell<OutOfSight>('stepsOutOfSight', {}, frame), patience),
+          }),
       }),
     }
     tabs.set(tabId, tab)

@@ -64,8 +64,7 @@ const isCount = (text: string) => /^\d{1,4}$/.test(text)
 export async function settleCount(field: ElementHandle<HTMLElement>, before: string, words: string): Promise<void> {
   if (!isCount(words) || before === words) return
   await field.evaluate((one, isOther) => {
-    // Of a code with a field for each digit, the next one has the keys by now.
-    if (!one.matches(isOther ? ':focus' : '[type=number]:focus')) return
+    if (!isOther && !one.matches('[type=number]')) return
     one.blur()
     one.focus()
   }, isCount(before))

@@ -1,13 +1,19 @@
-import type { ElementHandle, Frame, Page } from 'playwright-core'
-import { inTime } from '../in-time'
-import { toldApart } from '../seen/apart'
+import type { TellsSteps } from './steps-before'
 import type { OutOfSight, StepNoted, StepToNote, Stood } from './steps-out-of-sight'
 
-/** In milliseconds, for what a page tells. Under a question of the browser it doesn't answer. */
-const patience = 500
+/** How the frames of a page tell of their steps, in either browser. */
+export interface StepsInFrames<Frame> {
+  /** The page around them. */
+  whole: Frame
+  /** Where something is about to be pressed, and how far below the edge of the window that begins. Null in the page itself. */
+  pressed(): Promise<{ frame: Frame; y: number } | null>
+  note(frame: Frame, step: StepToNote): Promise<StepNoted | null>
+  /** Null of one that has gone. */
+  outOfSight(frame: Frame): Promise<OutOfSight | null>
+}
 
 /** A step that was made in a frame. What stood there comes in its `seen` behind what stood around it. */
-interface Inner {
+interface Inner<Frame> {
   frame: Frame
   from: number
   seen: Stood[]
@@ -16,30 +22,26 @@ interface Inner {
 const keyOf = ({ under, says }: Stood) => `${under}\n${says}`
 
 /** Many a site books in a frame of somebody else, which has steps of its own, while the page around it stays as it is. */
-export function withFrames(page: Page, controlNow: () => ElementHandle<Element> | null) {
-  const steps = new Map<number, Inner>()
-  const note = (frame: Frame, step: StepToNote) => inTime(toldApart(frame, 'noteStep', step), patience)
-  const outIn = (frame: Frame) => (frame.isDetached() ? null : inTime(toldApart(frame, 'stepsOutOfSight'), patience))
+export function withFrames<Frame>({ whole: around, pressed, note, outOfSight }: StepsInFrames<Frame>): TellsSteps {
+  const steps = new Map<number, Inner<Frame>>()
 
   return {
-    async note(step: StepToNote): Promise<StepNoted | null> {
-      const whole = await note(page.mainFrame(), step)
-      const control = step.isByHand ? null : controlNow()
-      const frame = control && (await inTime(control.ownerFrame(), patience))
-      if (!whole || !control || !frame?.parentFrame()) return whole
-      const { y = 0 } = (await (await frame.frameElement()).boundingBox()) ?? {}
-      await toldApart(control, 'aimAt')
+    async note(step) {
+      const whole = await note(around, step)
+      const there = step.isByHand ? null : await pressed()
+      if (!whole || !there) return whole
+      const { frame, y } = there
       const inner = await note(frame, { ...step, top: step.top - y, bottom: step.bottom - y })
       if (!inner) return whole
       const seen = inner.seen.map((one) => ({ ...one, top: one.top + y, bottom: one.bottom + y }))
       steps.set(step.number, { frame, from: whole.seen.length, seen })
       return { ...inner, path: whole.path, seen: [...whole.seen, ...seen] }
     },
-    async outOfSight(): Promise<OutOfSight | null> {
-      const whole = await inTime(toldApart(page.mainFrame(), 'stepsOutOfSight'), patience)
+    async outOfSight() {
+      const whole = await outOfSight(around)
       if (!whole || steps.size === 0) return whole
       const frames = [...new Set([...steps.values()].map(({ frame }) => frame))]
-      const now = new Map(await Promise.all(frames.map(async (frame) => [frame, await outIn(frame)] as const)))
+      const now = new Map(await Promise.all(frames.map(async (frame) => [frame, await outOfSight(frame)] as const)))
       const seen = [...whole.seen, ...[...now.values()].flatMap((one) => one?.seen ?? [])]
       const later = new Set(seen.map(keyOf))
       const gone = new Map(whole.steps.map((one) => [one.number, one.gone]))

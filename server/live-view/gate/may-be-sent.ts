@@ -302,6 +302,7 @@ export function openRequestGate({
       refusedAgain.forgetTold()
     },
     learn: habits.learn,
+    said: habits.all,
     keep(text, isCookie) {
       presses.keep(text, isCookie)
       noteKept({ text, ...(isCookie && { isCookie }) })

@@ -48,6 +48,8 @@ export interface RequestGate {
 
   /** What the page has sent by itself before this gate was opened. */
   learn(own: readonly Said[]): void
+  /** All that it has sent by itself so far, for the gate of the next page: each page of a site may ask for the same news. */
+  said(): readonly Said[]
   /** The page has put this into the storage of its site, where its next page finds it, or into a cookie, which goes along with each request. */
   keep(text: string, isCookie?: boolean): void
   /** These words have stood in the page for a moment, and are gone. */

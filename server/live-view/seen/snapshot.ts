@@ -1,5 +1,6 @@
 import type { ElementHandle, Frame, Page } from 'playwright-core'
 import { framedIn } from '#rules/pages/frames'
+import { elementOf } from '#rules/pages/page-element'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
@@ -41,7 +42,7 @@ export async function takeSnapshot(
   const found = looks.flatMap(({ frame, look, x, y }, number) =>
     (look?.elements ?? []).map((element, place) => {
       const form = element.form && `${number}.${element.form}`
-      return { frame, place, element: asElement({ ...element, form }, x, y) }
+      return { frame, place, element: { i: 0, ...elementOf({ ...element, form }, x, y) } }
     }),
   )
   found.forEach(({ element }, i) => {
@@ -180,26 +181,5 @@ function readElement(value: unknown): LookedElement {
     form: text('form'),
     looks: text('looks'),
     count: text('count'),
-  }
-}
-
-function asElement(
-  { tag, text, x, y, w, h, disabled, ...rest }: LookedElement,
-  left: number,
-  top: number,
-): PageElement {
-  const given = Object.entries(rest).filter(([, value]) => value)
-  const isFile = rest.type === 'file'
-  return {
-    i: 0,
-    tag,
-    text,
-    ...Object.fromEntries(given),
-    x: Math.round(x + left),
-    y: Math.round(y + top),
-    w,
-    h,
-    interactable: !disabled && (isFile || (w > 0 && h > 0)),
-    ...(disabled && { disabled }),
   }
 }

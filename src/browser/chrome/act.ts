@@ -15,6 +15,7 @@ import { openChat } from '#core/state'
 import { pause } from '#relay/deadline'
 import { lvIsRealUrl102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { framedIn } from '#rules/pages/frames'
+import { elementOf } from '#rules/pages/page-element'
 import { recordOf } from '#rules/record'
 import { cut, inPieces, oneLine, textOf } from '#rules/text'
 import type { Acted, PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
@@ -315,6 +316,7 @@ function controlNow(
 /** A page as the planner knows it. */
 export function mcSnapFromRead19(read: Partial<AnswerOf<'readText'>>, otherwise = ''): PageSnapshot {
   const { url, title = '', text = '', textTruncated = false, textChars = 0, headings = [], elements = [] } = read
+  const { status = 0 } = read
   const { walls, totalElements = elements.length, elementsTruncated = false, viewport, snapshotVersion, userAt } = read
   const frames = (read.frames ?? []).map(recordOf).map((one) => ({ url: textOf(one.url), text: textOf(one.text) }))
   const texts = [text, ...frames.flatMap((frame) => frame.text || [])]
@@ -325,13 +327,12 @@ export function mcSnapFromRead19(read: Partial<AnswerOf<'readText'>>, otherwise 
     ...(framed.length > 0 && { framed }),
     headings: headings.map(String),
     walls: { password, login, captcha, payment },
-    elements: elements.map(({ tag = '', text = '', x = 0, y = 0, w = 0, h = 0, disabled = false, ...more }, i) => ({
-      ...{ i, tag, text, x, y, w, h, disabled },
-      ...{ type: more.type, role: more.role, ariaLabel: more.ariaLabel, placeholder: more.placeholder },
-      ...{ href: more.href, value: more.value },
-      interactable: !disabled && (more.type === 'file' || (w > 0 && h > 0)),
+    elements: elements.map(({ tag = '', text = '', x = 0, y = 0, w = 0, h = 0, ...more }, i) => ({
+      i,
+      ...elementOf({ ...more, tag, text, x, y, w, h }),
     })),
     ...{ totalElements, elementsTruncated, degraded: false },
+    ...(status >= 400 && { status }),
     // Whoever looks for a place in a picture must not count on a size that nobody has told.
     viewport: { w: viewport?.w ?? 0, h: viewport?.h ?? 0 },
     ...(snapshotVersion !== undefined && { snapshotVersion }),

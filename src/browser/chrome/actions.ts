@@ -112,6 +112,7 @@ const opened = record({ id: tabNumber, url: text, finalUrl: text, verified: flag
 const failed = record({ url: text, error: text, detail: text })
 const element = record({
   ...{ tag: text, text, role: text, ariaLabel: text, placeholder: text, href: text, type: text, value: text },
+  ...{ form: text, looks: text, count: text },
   ...{ x: number, y: number, w: number, h: number, disabled: flag, labelTruncated: flag, valueTruncated: flag },
 })
 const walls = record({ password: flag, login: flag, captcha: flag, payment: flag })
@@ -213,6 +214,7 @@ export const actions = {
     { ...inTab, maxChars: number, maxElements: number, includeText: flag, includeFrames: flag },
     {
       ...{ url: text, title: text, text, textTruncated: flag, textChars: number, snapshotVersion: number },
+      status: number,
       ...{ elements: listOf(element), totalElements: number, elementsTruncated: flag, viewport, walls },
       ...{ headings: listOf(anything), links: listOf(anything), linksTruncated: flag, images: listOf(anything) },
       ...{ tables: listOf(anything), forms: listOf(anything), frames: listOf(anything), meta: anything },

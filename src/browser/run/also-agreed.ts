@@ -47,10 +47,7 @@ export async function alsoAgreedTo(
   const sent = isAgreed ? [] : sentBeside(clue, `${told}\n${label}`)
   const others = [
     ...(isAgreed ? [] : colourOfIt(job, label, clue)),
-    ...notIn(
-      told,
-      isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here), ...(job.run.setBefore ?? [])],
-    )
+    ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)])
       .filter(saysMoreThan(names))
       .filter(isStillSo(shown, page)),
     ...sent,

@@ -11,6 +11,8 @@ const patience = 5000
 const quality = 0.85
 /** Below an earlier step, in pixels of the page. */
 const gap = { high: 12, colour: '#c9c9d2' }
+/** A phone draws nothing at all of a picture with more. */
+const mostDots = 16_000_000
 /** In pixels of the page, around the control. One of the two colours can be seen on any ground. What was pressed before has a thin one. */
 const frame = {
   ...{ room: 5, corner: 8 },
@@ -83,8 +85,11 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<Pi
   const beyond = pressed ? Math.max(0, pressed.y + pressed.h + 2 * room - last.h) * scale : 0
   const width = Math.max(...bitmaps.map((one) => one.width))
   const height = strips.reduce((sum, one) => sum + one.high + one.gap, beyond)
-  const surface = Object.assign(document.createElement('canvas'), { width, height })
+  const smaller = Math.min(1, Math.sqrt(mostDots / (width * height)))
+  const size = { w: Math.floor(width * smaller), h: Math.floor(height * smaller) }
+  const surface = Object.assign(document.createElement('canvas'), { width: size.w, height: size.h })
   const pen = surface.getContext('2d')!
+  pen.scale(smaller, smaller)
   pen.fillStyle = '#fff'
   pen.fillRect(0, 0, width, height)
   let down = 0
@@ -101,10 +106,9 @@ async function drawn({ above = [], pressed, ...last }: PartPictured): Promise<Pi
   if (pressed) mark(pen, pressed, top, scale, lines.now)
   return {
     image: surface.toDataURL('image/jpeg', quality),
-    w: width,
-    h: height,
+    ...size,
     hasSteps: above.some(({ only }) => only !== undefined),
-    ...(pressed && { at: top + (pressed.y + pressed.h / 2) * scale }),
+    ...(pressed && { at: (top + (pressed.y + pressed.h / 2) * scale) * smaller }),
   }
 }
 
@@ -116,12 +120,14 @@ function mark(
   lines: readonly (readonly [colour: string, width: number])[],
 ): void {
   const { room, corner } = frame
-  pen.setTransform(scale, 0, 0, scale, 0, top)
+  pen.save()
+  pen.translate(0, top)
+  pen.scale(scale, scale)
   for (const [strokeStyle, lineWidth] of lines) {
     Object.assign(pen, { strokeStyle, lineWidth })
     pen.beginPath()
     pen.roundRect(x - room, y - room, w + 2 * room, h + 2 * room, corner)
     pen.stroke()
   }
-  pen.resetTransform()
+  pen.restore()
 }

@@ -6,7 +6,6 @@ const marks: Readonly<Record<string, readonly [string, string]>> = {
   pt: ['“', '”'],
   zh: ['“', '”'],
   ja: ['「', '」'],
-  ko: ['“', '”'],
   pl: ['„', '”'],
 }
 

@@ -1,5 +1,5 @@
 /** The extension that has all that the app asks of it. It is raised together with that of its manifest. */
-export const neededExtension = '1.14'
+export const neededExtension = '1.15'
 
 /** Of two versions such as "1.10". */
 export function isOlder(version: string, needed: string = neededExtension): boolean {
