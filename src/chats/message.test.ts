@@ -125,3 +125,10 @@ test.each([
   const asZip = told.replace(/\.(?:pdf|mp4|txt|jpeg)(?=["”* ])/, '.zip')
   expect(appendChatMessage20(chat, says('assistant', made) as never, 'app').content).toBe(asZip)
 })
+
+test('what is shown of a file says its names as they stand there', () => {
+  const name = 'Photo of us all at the beach.jpg'
+  const shown = `**album.csv**\n\n\`\`\`csv\n1,${name}\n\`\`\``
+  const chat = newChat('files', { messages: [says('user', 'Look', { files: [{ name }] })] })
+  expect(appendChatMessage20(chat, says('assistant', shown) as never, 'app').content).toBe(shown)
+})

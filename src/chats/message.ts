@@ -7,6 +7,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, newestGeneration } from '#core/running'
 import { state } from '#core/state'
+import { stretches } from '#rules/answers/fences'
 import { isSaying, literal } from '#rules/language/literal'
 import { escapePattern } from '#rules/phrases'
 import { quoted } from '#rules/text'
@@ -116,16 +117,20 @@ export function appendChatMessage20(
  */
 function withNamesAsText(content: string, { messages }: Chat): string {
   const names = new Set(messages.flatMap(({ files = [] }) => files.map(({ name = '' }) => name)))
-  let text = content
-  for (const name of names) {
-    const bare = name.replace(/\.[^.]*$/, '')
-    // Many a sentence has put the stroke there itself.
-    if (/[[<*]/.test(name))
-      for (const one of [name, bare])
-        text = text.replace(new RegExp(`(?<!\\\\)${escapePattern(one)}`, 'g'), () => literal(one))
-    if (isSaying(bare)) text = inMarks(text, bare)
-  }
-  return text
+  // What is shown of a file stays as it is written there.
+  return stretches(content)
+    .map(({ fenced, text }) => (fenced ? text : Array.from(names).reduce(withNameAsText, text)))
+    .join('')
+}
+
+function withNameAsText(text: string, name: string): string {
+  const bare = name.replace(/\.[^.]*$/, '')
+  let told = text
+  // Many a sentence has put the stroke there itself.
+  if (/[[<*]/.test(name))
+    for (const one of [name, bare])
+      told = told.replace(new RegExp(`(?<!\\\\)${escapePattern(one)}`, 'g'), () => literal(one))
+  return isSaying(bare) ? inMarks(told, bare) : told
 }
 
 /** The name wherever it doesn't stand apart already. */
