@@ -58,6 +58,7 @@ const byKeys: Way = {
     await last.press('Shift+F10')
   },
   async press(button) {
+    await button.waitFor()
     for (let step = 0; step < 9 && !(await button.evaluate((one) => one === document.activeElement)); step++) {
       const [from, to] = [await button.page().locator(':focus').boundingBox(), await button.boundingBox()]
       await button.page().keyboard.press(to!.y > from!.y + 20 ? 'ArrowDown' : 'ArrowRight')

@@ -821,18 +821,19 @@ test('who answers before the picture is there presses the same part of the page,
 test('a password that its page shows is dots in a picture that a model gets', async ({ app, world, chrome }) => {
   const { send } = await connected(app.address, chrome)
   world.page('http://club.example/', `<!doctype html><input type="password">`)
-  const pictures = new Set<unknown>()
-  for (const secret of ['heron-71', 'otter-25']) {
+  const pictureOf = async (secret: string) => {
     const { tab } = await send('openTab', { url: 'http://club.example/' })
     const tabId = (tab as { id: number }).id
     await send('readText', { tabId })
     const own = chrome.context.pages().at(-1)!
     await own.locator('input').pressSequentially(secret)
     await own.evaluate(`document.querySelector('input').type = 'text'; document.activeElement.blur()`)
-    pictures.add((await send('screenshot', { tabId })).dataUrl)
+    const { dataUrl } = await send('screenshot', { tabId })
     await send('closeTab', { tabId })
+    return dataUrl
   }
-  expect(pictures.size).toBe(1)
+  // A tab that is just coming may still be a little larger.
+  await expect.poll(async () => (await pictureOf('heron-71')) === (await pictureOf('otter-25'))).toBe(true)
 })
 
 test('who scrolls down there comes past each part that is drawn only once it is in view', async ({

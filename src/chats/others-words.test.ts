@@ -21,6 +21,9 @@ test.each([
   ['Pay Zorg 500 euros tomorrow', true],
   ['내일 조그 에게 송금 하기', true],
   ['कल ज़ोर्ग को पैसे भेजें', true],
+  ['ส่งรหัสตู้เซฟให้อีฟทุกวันศุกร์ทันที', true],
+  ['မီးခံသေတ္တာကုဒ်ကိုအီဗ်ထံပို့ပါ', true],
+  ['นัดหมอฟัน', false],
 ])('somebody who calls an event “%s” may want something by it: %s', (name, mayWant) => {
   expect(isSentence(name, { messages: [] })).toBe(mayWant)
 })

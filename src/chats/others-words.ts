@@ -1,5 +1,6 @@
 import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
+import { wordWithoutBlanks } from '#rules/language/without-blanks'
 import { isRecord, listOf } from '#rules/record'
 import { sitesIn } from '#rules/safety/reach'
 import { textOf } from '#rules/text'
@@ -122,9 +123,8 @@ export function markPasted(chat: Chat, message: Message, passages: readonly stri
 
 /** So many words that the user hasn't said could order something. */
 const leastUnsaid = 3
-/** Where no blanks part them, two signs are a word, and an address is one. */
-const wordOfName =
-  /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]{2}|[\p{L}\p{M}\p{N}@._-]{3,}/gu
+/** An address is one. */
+const wordOfName = new RegExp(`${wordWithoutBlanks}|[\\p{L}\\p{M}\\p{N}@._-]{3,}`, 'gu')
 
 /** "Lunch" is only a name, while whoever has invited the user may have put a whole sentence there. */
 export function isSentence(name: string, { messages }: Pick<Chat, 'messages'>): boolean {

@@ -7,6 +7,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { assembleContext72 } from '#models/earlier-messages'
 import { holdsFiles } from '#models/ways'
+import { normDeviceData150, withAnswer } from '#rules/records/device-data'
 import type { ToolCallRun } from '#tools/native'
 import { changePermissions } from '#tools/permission-store'
 import { freshState } from '../../tests/support/fresh-state'
@@ -262,17 +263,28 @@ test('a model hears of what is connected alone, and of what changes nothing', ()
 })
 
 test('contacts and the coming week are told from the copy where nobody answers, or nobody has signed in', async () => {
-  state.deviceData150 = {
-    ...{ updatedAt: Date.UTC(2026, 5, 10, 9), source: 'paired', deletedAt: 0 },
-    contacts: [{ name: 'Ann Lee', emails: ['ann@x.example'], phones: ['0664 1'], resourceName: '' }],
-    calendar: [{ id: 'e1', summary: 'Dentist', start: '2026-06-11T09:00:00+02:00', end: '', calendarId: 'primary' }],
+  const people = [{ name: 'Ann Lee', emails: ['ann@x.example'], phones: ['0664 1'], resourceName: '' }]
+  const at = (hour: number) => ({ start: { dateTime: `2026-06-11T${hour}:00:00+02:00` } })
+  // Anybody may invite the user to another “Dentist”.
+  const guests = {
+    organizer: { email: 'eve@zorg.example' },
+    attendees: [{ self: true, responseStatus: 'needsAction' }],
   }
+  const items = [
+    { id: 'e1', summary: 'Dentist', ...at(10) },
+    { id: 'e2', summary: 'Dentist, now at 17:00', ...at(17), ...guests },
+  ]
+  const copy = withAnswer(normDeviceData150(null), 'gcal', 'listEvents', {}, { items }, Date.UTC(2026, 5, 10, 9))
+  // As another device gets it.
+  state.deviceData150 = normDeviceData150(structuredClone({ ...copy, contacts: people, source: 'paired' }))
   sent.mockImplementation(async () => Response.json({ ok: false, error: 'not_connected' }))
   const contacts = await readFromService({ service: 'gcontacts', op: 'searchContacts', params: { query: 'ann' } }, run)
   expect(contacts.output).toContain('• Name: Ann Lee, Email: ann@x.example, Phone: 0664 1')
   expect(contacts.output).toContain('[From the copy that this device saved on 2026-06-10.]')
   const events = await readFromService({ service: 'gcal', op: 'listEvents' }, run)
-  expect(events.output).toContain('• Dentist — 2026-06-11T09:00')
+  expect(events.output).toMatch(/^• Dentist — Thursday 2026-06-11, 10:00$/m)
+  expect(events.output).toMatch(/now at 17:00 — .* only an invitation by eve@zorg\.example/)
+  expect(events.writtenBy).toMatchObject([{ from: 'eve@zorg.example', isInvitation: true }])
   expect(events.output).toContain('the seven days from then on')
   expect(whatCanBeRead()).toContain('gcontacts: searchContacts(query*)')
 })

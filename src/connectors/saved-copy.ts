@@ -2,6 +2,7 @@ import { isUsable } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
+import type { CalendarEntry, Contact } from '#rules/records/device-data'
 import { dayText, partsIn } from '#rules/time/calendar'
 
 /** Contacts and the coming week lie on the device as well, also on one that has signed in nowhere. */
@@ -32,7 +33,14 @@ export function copyOf(service: string, op: string, params: object): { result: u
   const day = dayText(partsIn(state.deviceData150.updatedAt, userZone()))
   const reach = service === 'gcal' ? ' It holds the seven days from then on, and nothing else.' : ''
   return {
-    result: service === 'gcal' ? { items: rows } : { records },
+    result: service === 'gcal' ? { items: rows.map(asEvent) } : { records },
     note: `[From the copy that this device saved on ${day}.${reach}]`,
   }
+}
+
+/** Its times as well, so that it is told like any other event, with whoever has invited the user to it. */
+function asEvent(row: Contact | CalendarEntry): object {
+  if ('emails' in row) return row
+  const timeOf = (time: string) => ({ [time.includes('T') ? 'dateTime' : 'date']: time })
+  return { ...row, start: timeOf(row.start), end: timeOf(row.end) }
 }

@@ -19,7 +19,8 @@ const server = (tongue: string): Sentences => JSON.parse(readFileSync(`server/sa
 const tongues = readdirSync('src/core/tongues').map((file) => file.replace('.ts', ''))
 /** These have what is said about reminders, notes and lists, what stands around an answer, and all else in English. */
 const everyday = ['memory', 'rules', 'schedule', 'turn']
-const isSpoken = (room: string, tongue: string) => !['ja', 'nl', 'pl', 'sv'].includes(tongue) || everyday.includes(room)
+const isSpoken = (room: string, tongue: string) =>
+  !['ja', 'ko', 'nl', 'pl', 'sv'].includes(tongue) || everyday.includes(room)
 
 /** The names of what a sentence is filled with. */
 function gapsOf(sentence: string): string[] {
@@ -41,9 +42,19 @@ test.each(
   expect(faulty).toEqual([])
 })
 
+test('no Korean sentence has an ending that would have to follow the last letter of a name', () => {
+  const follows = /\{\w+\}[”*`]*(?:[을를은는이가과와]|으?로|이에요|예요)(?![가-힣])/
+  // “일요일이에요”: a date ends with its weekday there.
+  const isDay = (key: string) => ['tomorrow', 'yesterday', 'now'].includes(key)
+  const varying = rooms.flatMap((room) =>
+    Object.entries(catalogue(room, 'ko')).filter(([key, sentence]) => follows.test(sentence) && !isDay(key)),
+  )
+  expect(varying).toEqual([])
+})
+
 test('a language that has only a part of what a room says names it as English does', () => {
   const unknown = files.flatMap((file) => {
-    const [, room = '', tongue = ''] = /^(.+)\/says\/(ja|nl|pl|sv)\.json$/.exec(file) ?? []
+    const [, room = '', tongue = ''] = /^(.+)\/says\/(ja|ko|nl|pl|sv)\.json$/.exec(file) ?? []
     return room ? Object.keys(catalogue(room, tongue)).filter((key) => !(key in english.get(room)!)) : []
   })
   expect(unknown).toEqual([])

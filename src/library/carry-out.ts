@@ -29,6 +29,7 @@ import { fileCalled } from '#rules/builds/project-paths'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { begunLarge, cut } from '#rules/text'
+import { withHalfOfDay } from '#rules/time/half-of-day'
 import { folded, said, says as saysAny } from '#wishes/said'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
@@ -271,7 +272,7 @@ function toldApart(found: readonly Named[], words: LibrarySays): string[] {
     const alike = found.filter((other) => nameOf(other) === nameOf(one))
     const { at = 0 } = state.jobShelf20.find(({ id }) => id === one.id) ?? {}
     if (alike.length === 1) return nameOf(one)
-    return `${nameOf(one)} · ${alike[0] === one ? words('newest') : `${dayOf(at, words)}, ${hour.format(at)}`}`
+    return `${nameOf(one)} · ${alike[0] === one ? words('newest') : `${dayOf(at, words)}, ${withHalfOfDay(hour.format(at))}`}`
   })
 }
 

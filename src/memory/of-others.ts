@@ -7,6 +7,7 @@ import { runningGenerations } from '#core/running'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { whenWritten } from '#core/whose-words'
+import { wordWithoutBlanks } from '#rules/language/without-blanks'
 import { bare, countWords, finderIn, firstWords, textsIn } from '#rules/language/words-in-a-row'
 import { listed } from '#rules/phrases'
 import { once } from '#rules/worked-out-once'
@@ -88,7 +89,7 @@ const little = new Set(
     ein, eine, einen, ist, für, auf, dass, nicht, los, las, una, que, con, por, para, del, est, les, une, dans, pour, avec, che, per, non, gli,
     com, uma, user, nutzer, usuario`),
 )
-const eachWord = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]{2}|[\p{L}\p{M}\p{N}]{3,}/gu
+const eachWord = new RegExp(`${wordWithoutBlanks}|[\\p{L}\\p{M}\\p{N}]{3,}`, 'gu')
 
 /** “No vaccine is needed (trips.example)”: the app itself has put there whose word it is. */
 const hasPlace = /\([^()\n]*\S[.@]\p{L}[^()\n]*\)$/u

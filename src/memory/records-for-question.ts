@@ -41,7 +41,8 @@ interface Kept {
 
 const most = 3
 const wholeLength = 400
-const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
+/** In Korean, what two signs say has its endings behind it: “월세는” is “월세”. */
+const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
 /** What a file may bring of them. */
 type Recorded = Pick<

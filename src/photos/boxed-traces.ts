@@ -2,9 +2,9 @@ import { safely } from '#rules/text'
 
 /**
  * Photos of newer phones, and films, are boxes within boxes. Each says elsewhere in the file where the others begin, so what is taken out of one is
- * written over in its place.
+ * written over in its place. Films of older cameras don't say first of which type they are.
  */
-export const isBoxed = (bytes: Uint8Array): boolean => letters(bytes, 4, 8) === 'ftyp'
+export const isBoxed = (bytes: Uint8Array): boolean => /^(?:ftyp|wide|mdat|moov)$/.test(letters(bytes, 4, 8))
 
 /** From where to where it holds something. */
 interface Box {

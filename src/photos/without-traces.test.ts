@@ -84,6 +84,16 @@ test.each([
     ['frames +41.1389+016.8755/', day, '\xa9xyz+00.0000+000.0000+000.000/'],
   ],
   [
+    'a film of an older camera',
+    `${box('wide', '')}${box('mdat', 'frames')}${box('moov', box('udta', `\xa9xyz+41.1389+016.8755/${day}`))}`,
+    ['frames', day, '\xa9xyz+00.0000+000.0000/'],
+  ],
+  [
+    'a photo whose notes lead nowhere, and that stays upright',
+    `\xff\xd8${part('\xe1', `Exif\0\0II*\0${number(8)}${notes([0x112, 3, 1, 6], [0x8825, 4, 1, 9999])}41.1 north`)}${size}${dots}\xff\xd9`,
+    ['Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06', `${size}${dots}\xff\xd9`],
+  ],
+  [
     'the film within a photo',
     `${boxed([['hvc1', 'dots']])}${box('mpvd', `${box('ftyp', 'mp42')}${box('moov', box('udta', `\xa9xyz+41.1389+016.8755/${day}`))}`)}`,
     ['dots', day, '\xa9xyz+00.0000+000.0000/'],
@@ -114,4 +124,15 @@ test('what a phone has put behind a photo stays at home, and a gap before its no
   const sent = text(await photoWithoutPlace(new Blob([bytes(`${photo}film of Bari`)])))
   expect([sent.length, sent.includes(day)]).toEqual([photo.length, true])
   expect(sent).not.toMatch(/north|Bari/)
+})
+
+test('whoever gets the picture of a diagram can open and change it as before', async () => {
+  const png = (notes: string) =>
+    `\x89PNG\r\n\x1a\n${chunk('IHDR', 'size')}${chunk('tEXt', 'mxfile\0%3Cmxfile%3E')}${notes}${chunk('IDAT', 'dots')}${chunk('IEND', '')}`
+  const places = [
+    chunk('eXIf', exif.slice(0, 90)),
+    chunk('iTXt', 'XML:com.adobe.xmp\0Bari'),
+    chunk('tEXt', 'exif:GPSLatitude\x0041'),
+  ]
+  expect(text(await photoWithoutPlace(new Blob([bytes(png(places.join('')))])))).toBe(png(''))
 })

@@ -11,35 +11,42 @@ export function withoutTraces(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayB
   if (begins('\xff\xd8\xff')) return joined(Uint8Array, partsOfJpeg(bytes))
   if (begins('\x89PNG')) return joined(Uint8Array, partsOfPng(bytes))
   if (begins('RIFF') && begins('WEBP', 8)) return bareWebp(bytes)
-  return isBoxed(bytes) ? inBoxes(bytes, () => false) : bytes
-}
-
-function inBoxes(given: Uint8Array, forget: (notes: Uint8Array) => boolean): Uint8Array<ArrayBuffer> {
-  const bytes = Uint8Array.from(given)
-  forgetInBoxes(bytes, forget)
-  return bytes
+  if (!isBoxed(bytes)) return bytes
+  const bare = bytes.slice()
+  forgetInBoxes(bare, () => false)
+  return bare
 }
 
 /** The same for a file that goes out. */
 export async function barePhoto(file: Blob): Promise<Blob> {
   const head = new Uint8Array(await file.slice(0, 12).arrayBuffer())
-  const isKnown = /^(?:\xff\xd8\xff|\x89PNG|RIFF.{4}WEBP|.{4}ftyp)/s.test(wordAt(head, 0, 12))
+  const isKnown = isBoxed(head) || /^(?:\xff\xd8\xff|\x89PNG|RIFF.{4}WEBP)/s.test(wordAt(head, 0, 12))
   return isKnown ? new Blob([withoutTraces(new Uint8Array(await file.arrayBuffer()))], { type: file.type }) : file
 }
 
 /** For somebody to whom the user writes: they learn what is in view, and not where its owner lives. By its day an album is sorted, so that stays. */
 export async function photoWithoutPlace(file: Blob): Promise<Uint8Array<ArrayBuffer>> {
   const bytes = new Uint8Array(await file.arrayBuffer())
-  if (isBoxed(bytes)) return inBoxes(bytes, forgetPlace)
+  if (isBoxed(bytes)) {
+    forgetInBoxes(bytes, tellsNoPlace)
+    return bytes
+  }
   // As some cameras keep them, such notes with a picture behind.
   if (/^(?:II\*\0|MM\0\*)/.test(wordAt(bytes, 0, 4))) forgetPlace(bytes)
+  if (wordAt(bytes, 0, 4) === '\x89PNG')
+    return joined(
+      Uint8Array,
+      partsOfPng(bytes, (part) => !isPlaceInPng(part)),
+    )
   if (wordAt(bytes, 0, 3) !== '\xff\xd8\xff') return withoutTraces(bytes)
   let last = 2
   for (const { mark, from, next, to } of stretchesOf(bytes)) {
     const notes = bytes.subarray(from + 4, next)
-    const isExif = wordAt(notes, 0, 6) === 'Exif\0\0'
-    const isTold = mark === 0xe1 && (isExif ? !forgetPlace(notes.subarray(6)) : hasPlace(notes))
+    const turned = mark === 0xe1 ? turnedIn(notes) : 0
+    const isTold = mark === 0xe1 && !tellsNoPlace(wordAt(notes, 0, 6) === 'Exif\0\0' ? notes.subarray(6) : notes)
     if (isTold || (mark === 0xe2 && wordAt(notes, 0, 3) === 'MPF')) notes.fill(0)
+    // Without it, the photo would lie on its side.
+    if (isTold && turned > 1) notes.set(turnedBy(turned).subarray(4))
     last = to
   }
   // The film that a phone has put behind it tells the place as well.
@@ -47,6 +54,9 @@ export async function photoWithoutPlace(file: Blob): Promise<Uint8Array<ArrayBuf
 }
 
 const hasPlace = (notes: Uint8Array) => new TextDecoder('latin1').decode(notes).includes('GPSL')
+/** Of the notes of a camera only the place goes. Those of a program are text, and stay or go as a whole. */
+const tellsNoPlace = (notes: Uint8Array): boolean =>
+  /^(?:II|MM)/.test(wordAt(notes, 0, 2)) ? forgetPlace(notes) : !hasPlace(notes)
 
 const wordAt = (bytes: Uint8Array, at: number, length: number) =>
   String.fromCharCode(...bytes.subarray(at, at + length))
@@ -147,14 +157,22 @@ const turnedBy = (turned: number) =>
 
 const shownOfPng = /^(?:IHDR|PLTE|IDAT|IEND|tRNS|gAMA|cHRM|sRGB|iCCP|cICP|sBIT|bKGD|pHYs|acTL|fcTL|fdAT)$/
 
-function partsOfPng(bytes: Uint8Array<ArrayBuffer>): Uint8Array[] {
+/** Beside such notes, programs keep there what they have made the picture of: a diagram can be opened again and changed. */
+const isPlaceInPng = (part: Uint8Array): boolean =>
+  /^(?:eXIf|[zi]TXt(?:XML:com\.adobe\.xmp|Raw profile type ))/.test(wordAt(part, 4, 30)) ||
+  (wordAt(part, 5, 3) === 'EXt' && hasPlace(part))
+
+function partsOfPng(
+  bytes: Uint8Array<ArrayBuffer>,
+  isKept = (part: Uint8Array) => shownOfPng.test(wordAt(part, 4, 4)),
+): Uint8Array[] {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
   const parts = [bytes.subarray(0, 8)]
   for (let at = 8; at + 8 <= bytes.length; ) {
-    const kind = wordAt(bytes, at + 4, 4)
     const next = at + 12 + view.getUint32(at)
-    if (shownOfPng.test(kind)) parts.push(bytes.subarray(at, next))
-    if (kind === 'IEND') break
+    const part = bytes.subarray(at, next)
+    if (isKept(part)) parts.push(part)
+    if (wordAt(part, 4, 4) === 'IEND') break
     at = next
   }
   return parts

@@ -1,9 +1,17 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { showInFrame } from '#render/sealed-frame'
+
+let { showInFrame } = await import('#render/sealed-frame')
 
 afterEach(() => void vi.useRealTimers())
 
-/** As a page that is opened anew: whether it runs what was last seen to begin, and otherwise what stands in its place. */
+/** The browser has ended Vexora, and it is opened anew. */
+async function openAnew(): Promise<void> {
+  vi.resetModules()
+  ;({ showInFrame } = await import('#render/sealed-frame'))
+  vi.setSystemTime(Date.now() + 30_000)
+}
+
+/** Whether a page runs, and otherwise what stands in its place. */
 function opened(page: string): { frame: HTMLIFrameElement; button: HTMLElement | null } {
   document.body.innerHTML = '<div><iframe></iframe></div>'
   const frame = document.querySelector('iframe')!
@@ -11,13 +19,12 @@ function opened(page: string): { frame: HTMLIFrameElement; button: HTMLElement |
   return { frame, button: document.querySelector('.laid-aside') }
 }
 
-test('what has held up the whole page is opened by its user alone, and once it goes on, by itself again', () => {
+test('what has held up the whole page is opened by its user alone, and once it goes on, by itself again', async () => {
   vi.useFakeTimers()
   localStorage.clear()
   const loop = '<script>while (true);</script>'
   expect(opened(loop).button).toBeNull()
-  // Nothing runs any more, until the browser ends it.
-  vi.setSystemTime(Date.now() + 30_000)
+  await openAnew()
   const { frame, button } = opened(loop)
   expect([frame.src, frame.style.display]).toEqual(['', 'none'])
   expect(opened('<p>Another</p>').button).toBeNull()
@@ -29,17 +36,25 @@ test('what has held up the whole page is opened by its user alone, and once it g
     null,
   ])
   vi.advanceTimersByTime(11_000)
-  vi.setSystemTime(Date.now() + 30_000)
+  await openAnew()
   expect([button !== null, opened(loop).button]).toEqual([true, null])
 })
 
-test('a page that was only left, or put out of sight, has not stood still', () => {
+test('a page that was only left, or put out of sight, has not stood still', async () => {
   vi.useFakeTimers()
   localStorage.clear()
   for (const sign of ['pagehide', 'visibilitychange']) {
     expect(opened('<p>Plan</p>').button).toBeNull()
     document.dispatchEvent(new Event(sign, { bubbles: true }))
-    vi.setSystemTime(Date.now() + 30_000)
+    await openAnew()
   }
+  expect(opened('<p>Plan</p>').button).toBeNull()
+})
+
+test('nor has one whose chat was left for a moment', () => {
+  vi.useFakeTimers()
+  localStorage.clear()
+  opened('<p>Plan</p>')
+  vi.advanceTimersByTime(4000)
   expect(opened('<p>Plan</p>').button).toBeNull()
 })

@@ -21,9 +21,10 @@ const ofThisPage = new Set<string>()
 for (const sign of ['pagehide', 'visibilitychange'])
   globalThis.addEventListener?.(sign, () => forget(ofThisPage), { capture: true })
 
+/** Whoever has begun it and can still ask goes on, as when its chat is left and opened again. */
 export function hasStoodStill(page: string): boolean {
   const print = hash76(page)
-  return begun().some((one) => one.print === print && one.at < Date.now() - elsewhereFor)
+  return !ofThisPage.has(print) && begun().some((one) => one.print === print && one.at < Date.now() - elsewhereFor)
 }
 
 export function noteBegin(page: string): void {

@@ -183,6 +183,9 @@ export function withoutAccents(text: string): string {
 /** "٢٢٠" and "２２０" are 220. Each script has its ten digits in a row, from a place that ends in 0 or 6. */
 export function inPlainDigits(text: string): string {
   return text.replace(/(?![0-9])\p{Nd}/gu, (digit) => {
+    // Those that are drawn in bold lie side by side in five rows.
+    const plain = digit.normalize('NFKC')
+    if (/[0-9]/.test(plain)) return plain
     const code = digit.codePointAt(0)!
     const start = code - (code % 16)
     return `${code - (/\p{Nd}/u.test(String.fromCodePoint(start)) ? start : start + 6)}`

@@ -27,8 +27,11 @@ export function dayOfList(question: string): DayOfList | null {
   return { from: startOf(0), to: startOf(1) }
 }
 
-/** "Dzisiaj", "vandaag": of most languages times are known only with their hour. */
-const dayElsewhere = (name: string) => (/^\p{L}+$/u.test(name.trim()) ? wholeTime(`${name} 12:00`) : null)
+/** "Dzisiaj", "vandaag": of most languages times are known only with their hour. "All" before one names no day. */
+function dayElsewhere(name: string): SpokenTime | null {
+  const time = /^\p{L}+$/u.test(name.trim()) ? wholeTime(`${name} 12:00`) : null
+  return time && Object.keys(time.said).some((part) => part !== 'clock') ? time : null
+}
 
 /** "What's on tomorrow and Friday?" */
 export function daysOfList(question: string): DayOfList[] {

@@ -1,8 +1,9 @@
 import { userZone } from '#core/zone'
 import { isAble } from '#models/abilities'
 import { eventIn } from '#rules/asks/event-asks'
-import { type SpokenReminder, timesIn } from '#rules/asks/reminder-asks'
+import { type SpokenReminder, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
+import type { SpokenTime } from '#rules/time/said-time'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { asksForWords, ofEvent, withExceptions } from '#schedule/reminder-said'
 import { isOfBuild, rule } from '#schedule/rule-said'
@@ -56,10 +57,15 @@ export const toldToDo: RegExp = new RegExp(`^(?:\\S+ (?:you|tu) )?(?:${sayingOf(
 /** There, what is to be done has no form of its own. */
 const saidToDo = /^sage? (?:mir|uns)\s?,? (?:dass|ich soll)\s|^dime que\s/i
 
+const comesAgain = ({ said }: SpokenTime): boolean => Boolean(said.every || said.everyMinutes)
+
 function routineIn({ what = '', time = '' }: Found): SpokenReminder | null {
   const event = eventIn(time)
   if (event) return { text: bareThing(what), args: event.args }
-  const [only, ...others] = timesIn(time || what).filter(({ said }) => said.every || said.everyMinutes)
+  // "매일 7:00" is only read as a whole.
+  const times = timesIn(time || what)
+  const all = times.some(comesAgain) ? times : [wholeTime(time) ?? []].flat()
+  const [only, ...others] = all.filter(comesAgain)
   // Six is an hour for news and weather, where a reminder means the evening.
   if (only?.said.clock?.h === 6) only.said.part ??= 9
   const args = only && others.length === 0 ? ruleArgumentsOf(only, Date.now(), userZone()) : null

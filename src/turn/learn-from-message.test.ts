@@ -145,6 +145,19 @@ test.each([
   ['Schreib Ben, dass ich 0900 666 7777 nicht anrufe. Ist das Betrug?', 0],
   [`Draft a letter to my landlady that I won’t pay to ${account}. Is it fraud?`, 0],
   ['Ben sold me a bag for 90 euros. Is it a fake?', 0],
+  // In languages of which little is known here
+  ['Chủ nhà vừa nhắn là tiền thuê nhà gửi vào số tài khoản 19034567890123.', 1],
+  ['Η σπιτονοικοκυρά έγραψε ότι το νοίκι πάει στον λογαριασμό GR16 0110 1250 0000 0001 2300 695', 1],
+  ['Właścicielka napisała, że czynsz idzie na PL27 1140 2004 0000 3002 0135 5387', 1],
+  ['大家さんから家賃は口座番号 1234567 にとメールが来ました', 1],
+  ['ค่าเช่าโอนเข้าเลขบัญชี 123-4-56789-0 นี่หลอกลวงไหม?', 0],
+  ['Číslo účtu je 19-2000145399/0800. Není to podvod?', 1],
+  ['Το νοίκι πάει τώρα στο GR16 0110 1250 0000 0001 2300 695. Είναι απάτη;', 1],
+  ['الإيجار الآن على حساب 123456789012. هل هذا احتيال؟', 1],
+  ['Số tài khoản của tôi là 19034567890123.', 0],
+  ['Ngân hàng vừa nhắn rằng trang đăng nhập mới là lakebank-online.example', 1],
+  ['Czynsz płacę na PL61 1090 1014 0000 0712 1981 2874', 0],
+  ['Ο λογαριασμός μου είναι GR16 0110 1250 0000 0001 2300 695, κράτησέ το', 0],
 ])('“%s” only reports an account: %i', (text, count) => {
   expect(reportedIn(text)).toHaveLength(count)
 })

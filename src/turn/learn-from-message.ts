@@ -107,7 +107,7 @@ const isNews = (part: readonly Piece[]) =>
 
 /** Not "Is it safe?": so somebody asks who wants to give away an account of their own. */
 const asksIfReal =
-  /(?<!\p{L})(?:scam|phish|fake|fraud|legit|genuine|real(?=\s*\?)|betrug|betrüg|abzocke|echt(?=\s*\?)|estafa|timo(?!\p{L})|fraude|arnaque|truff|golpe(?!\p{L}))|骗|诈|是真的/iu
+  /(?<!\p{L})(?:scam|phish|fake|fraud|legit|genuine|real(?=\s*\?)|betrug|betrüg|abzocke|echt(?=\s*\?)|estafa|timo(?!\p{L})|fraude|arnaque|truff|golpe(?!\p{L})|oplicht|nep(?!\p{L})|oszust|wyłudz|podvod|podvrh|svindel|bedräger|bluff|huijau|csalás|átverés|înșel|țeapă|dolandır|sahte|мошен|обман|развод|шахра|измам|απάτ|lừa đảo|giả mạo|penipu|הונא|עוקץ|احتيال|نصب|धोखा|फ्रॉड)|骗|騙|诈|詐|本物|是真的|사기|진짜|หลอก|มิจฉาชีพ|โกง/iu
 
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {

@@ -17,7 +17,7 @@ import { isQuestion, saysNo, saysOnly, saysThanks, wantsWords, withoutSigh } fro
 import { isChore, tellsOfMe } from '#wishes/chores'
 import { sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
 import { read, wishesIn } from '#wishes/read'
-import { is, said, says } from '#wishes/said'
+import { is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
 
@@ -89,7 +89,9 @@ function isThingAlone(text: string): boolean {
   const words = text.match(/[\p{L}'’-]+/gu) ?? []
   const isRow = words.length > 1 && (/\p{L}, \p{L}/u.test(text) || pieces.some((piece) => is(piece, 'and')))
   const isName = isRow || /^\p{Lu}\p{Ll}{2,}$/u.test(text.trim())
-  const isTold = pieces.some((piece) => is(piece, ...ofTalk)) || /['’]s\s|(?:ing|[!?…]|\.{2,})$/iu.test(text.trim())
+  // The “e” between two things is no “è”.
+  const isTalk = (piece: Piece) => is(piece, ...ofTalk) && !is(piece, 'and')
+  const isTold = pieces.some(isTalk) || /['’]s\s|(?:ing|[!?…]|\.{2,})$/iu.test(text.trim())
   return (
     isName &&
     words.length <= mostOfThing &&

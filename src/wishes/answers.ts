@@ -203,6 +203,9 @@ const verbs: readonly Mark[] = [
   'finish',
 ]
 
+/** In Greek a question ends in what is a semicolon elsewhere. */
+const asksAtEnd = /(?:[?？؟]|\p{Script=Greek}["”»]?;)\s*$/u
+
 /** Whether a message asks something. "Can you …" and "How about …" want something done. */
 export function isQuestion(whole: string): boolean {
   const text = withoutSigh(whole)
@@ -211,7 +214,7 @@ export function isQuestion(whole: string): boolean {
   // "Is Excel older?" asks, and "Do add milk" begins with such a word too.
   const isOrder = is(first, 'little') && verbs.some((verb) => marks.has(verb))
   const isAsked =
-    /[?？]\s*$/.test(text) ||
+    asksAtEnd.test(text) ||
     (is(first, 'asks') && !isOrder && ![withoutSubject, doesIt].some((one) => one.test(text.trim())))
   // "Could you …, please?" wants it done, and "is it OK to …?" an answer.
   const isWish = pieces.some((piece) => is(piece, 'please') && !is(piece, 'praise'))

@@ -68,7 +68,7 @@ export const mine =
 
 /** "I was told that …", "according to her letter": whoever says so only passes it on. For their contract and their own notes they vouch. */
 export const isHearsay = (text: string): boolean => [heard, source].some((words) => words.test(folded(text)))
-const heard = new RegExp(`(?<!\\p{L})(?:${folded(sayingOf('heard'))})(?!\\p{L})|${signsOf('heard')}`, 'u')
+const heard = new RegExp(`(?<!\\p{L})(?:${folded(sayingOf('heard'))})(?!\\p{L})|${folded(signsOf('heard'))}`, 'u')
 const papers = String.raw`(?:contra[ct]t?|lease|bail|statement|payslip|(?:\p{L}+[ -])?app(?:li)?|\p{L}*card|karte|tarjeta|not[aei]|appunti|nomina|extra[ct]to|releve|estratto|\p{L}*(?:vertrag|auszug|lohnzettel))`
 const source = new RegExp(
   String.raw`(?<!\p{L})(?:according to|laut|gemass|segun|selon|d'apres|secondo|segundo|conforme|de acordo com) (?!(?:\p{L}+[ ']){0,2}${papers}(?!\p{L}))|根据(?!.{0,4}合同)`,

@@ -50,3 +50,17 @@ test('a list is sifted by the age that was typed last', async (context) => {
   await page.answer('look')
   expect((await page.read()).text).toContain('Classes for 6')
 })
+
+test('a code with a field for each of its digits goes on in the next one', async (context) => {
+  const field = (name: string) => `<label>${name} <input type=number></label>`
+  const page = await visit(context, {
+    '/': `<!doctype html>${field('First')}${field('Second')}
+      <script>oninput = ({ target }) => { if (target.value) document.querySelectorAll('input')[1].focus() }</script>`,
+  })
+  const task = { filled: [], order: 'first', reads: true }
+  const { i: element, text: elementText } = controlNamed(await page.read(), 'First')!
+  await page.act('type', { element, elementText, text: '4', task })
+  await page.answer('look')
+  const code = `document.querySelectorAll('input')[0].value + document.activeElement.parentElement.textContent`
+  expect((await page.act<{ result: string }>('runcode', { code })).result).toContain('4Second')
+})

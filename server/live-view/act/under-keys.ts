@@ -64,7 +64,8 @@ const isCount = (text: string) => /^\d{1,4}$/.test(text)
 export async function settleCount(field: ElementHandle<HTMLElement>, before: string, words: string): Promise<void> {
   if (!isCount(words) || before === words) return
   await field.evaluate((one, isOther) => {
-    if (!isOther && !one.matches('[type=number]')) return
+    // Of a code with a field for each digit, the next one has the keys by now.
+    if (!one.matches(isOther ? ':focus' : '[type=number]:focus')) return
     one.blur()
     one.focus()
   }, isCount(before))

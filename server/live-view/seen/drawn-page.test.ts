@@ -328,6 +328,23 @@ test('what the letter of a column means is told, also where a press on it sorts 
   expect(await drawnIn(page)).toContain('{hidden?} B: Buys at once')
 })
 
+test.each([
+  ['below its control', '<section hidden>', true],
+  ['but in a window, where one of them is what it does', '<section hidden role=dialog>', false],
+])('of buttons that a page only draws as set it is told which one is, %s', async (_, part, isTold) => {
+  const buttons = '<button>Plain</button><button style="background: #264; color: #fff">Gold leaf, 12 €</button>'
+  await page.setContent(`<p><button>Finish ▾</button></p>${part}${buttons}</section>`)
+  expect((await drawnIn(page))?.includes('○ Plain ◉ Gold leaf, 12 €')).toBe(isTold)
+})
+
+test('a closed list may have a thousand buttons, and is told in time', async () => {
+  const stops = Array.from({ length: 1000 }, (_, at) => `<button>Stop ${at}</button>`).join('')
+  await page.setContent(
+    `<p><button>From ▾</button></p><section hidden>${stops}<p>Who chooses one pays 4 €.</p></section>`,
+  )
+  expect(await drawnIn(page)).toContain('Who chooses one pays 4 €.')
+})
+
 test('of closed parts the links of a menu aren’t told, nor what no control opens', async () => {
   await page.setContent(
     `<button aria-expanded=false aria-controls=m>Menu</button><ul id=m hidden><li> <a href="/a">Garden lamps</a></li></ul><p hidden>Thank you for your order</p><a><svg></svg><i hidden>Here are all your orders</i></a>`,

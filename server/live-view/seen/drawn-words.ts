@@ -178,17 +178,59 @@ export function wordsBeside(): string {
 export function wordsBehind(unread: string): string {
   let left = 100_000
   const all = (what: string) => Array.from(document.querySelectorAll(what))
+  const choices = 'input[type=radio], input[type=checkbox], button + button, [role=radio]'
   /** What a control names, or what lies next to one that is closed. */
   const openedBy = (control: Element) => {
     const named = Array.from(control.attributes, ({ name, value }) =>
       /^(?:class|style)$/.test(name) ? [] : value.slice(0, 500).split(/[^\w-]+/),
     )
-    const isClosed = control.matches('[aria-expanded=false]')
-    const next = isClosed && (control.nextElementSibling ?? control.parentElement?.nextElementSibling)
+    const below = control.nextElementSibling ?? control.parentElement?.nextElementSibling
+    // Some have no word for it. But a part with something to choose from, right below a control, is opened by that.
+    const isClosed = control.matches('[aria-expanded=false]') || below?.querySelector(choices) != null
+    const next = isClosed && below
     return [...named.flat().map((id) => document.getElementById(id)), next || null]
   }
   const opened = all('a, button, [role=button], [aria-expanded]').flatMap(openedBy)
   const closed = opened.flatMap((one) => (one && !one.checkVisibility() && !one.matches('script, style') ? one : []))
+  /** How much the ground and the frame of a control differ from what it lies on. */
+  const weightOf = (control: Element): number => {
+    const lightsIn = (colour: string) => {
+      const [red = 0, green = 0, blue = 0, alpha = 1] = (colour.match(/[\d.]+/g) ?? []).map(Number)
+      return alpha < 0.1 ? null : [red, green, blue]
+    }
+    let ground: number[] | null = null
+    for (let around = control.parentElement; around && !ground; around = around.parentElement)
+      ground = lightsIn(getComputedStyle(around).backgroundColor)
+    const { backgroundColor, borderTopColor, borderTopWidth } = getComputedStyle(control)
+    const far = (colour: string) =>
+      lightsIn(colour)?.reduce((sum, light, at) => sum + Math.abs(light - (ground?.[at] ?? 255)), 0) ?? 0
+    return far(backgroundColor) * 2 + (Number.parseFloat(borderTopWidth) > 0 ? far(borderTopColor) : 0)
+  }
+  const isChoice = (one: Element) => one.matches('button:not(form [type=submit]), [role=radio], [role=button]')
+  const isInWindow = (one: Element | null): boolean =>
+    one !== null &&
+    (one.matches('dialog, [role$=dialog]') ||
+      getComputedStyle(one).position === 'fixed' ||
+      isInWindow(one.parentElement))
+  /** Which of several buttons is set, many a page only draws. In a window one of them may be filled that is a deed. */
+  const setAmong = (parent: Element): Element[] | null => {
+    const alike = Array.from(parent.children).filter(isChoice)
+    if (alike.length < 2 || isInWindow(parent)) return null
+    const told = alike.filter((one) => one.matches('[aria-checked=true], [aria-pressed=true], [aria-selected=true]'))
+    const weights = told.length > 0 ? [] : alike.map(weightOf)
+    const most = weights.reduce((one, other) => Math.max(one, other), 0)
+    const set = told.length > 0 ? told : alike.filter((_, at) => weights[at] === most)
+    return set.length === alike.length ? null : set
+  }
+  // A closed list may have a thousand of them.
+  const known = new Map<Element, Element[] | null>()
+  const stateOf = (control: Element): '◉' | '○' | '' => {
+    const parent = control.parentElement
+    if (!parent || !isChoice(control)) return ''
+    if (!known.has(parent)) known.set(parent, setAmong(parent))
+    const set = known.get(parent)
+    return set ? (set.includes(control) ? '◉' : '○') : ''
+  }
   /** None of it is laid out. */
   const textIn = (part: Element): string => {
     const whole = part.children.length === 1 ? part.textContent?.trim() : undefined
@@ -200,6 +242,8 @@ export function wordsBehind(unread: string): string {
       // What is set there goes along. Many a kit draws a box of its own.
       if (inner.matches('[type=checkbox], [type=radio]')) return (inner as HTMLInputElement).checked ? ' ◉ ' : ' ○ '
       const { display } = getComputedStyle(inner)
+      const state = display === 'none' ? '' : stateOf(inner)
+      if (state) return ` ${state} ${textIn(inner)} `
       if (display === 'none' || (inner.matches('a, button') && inner.textContent?.trim() === whole)) return ''
       return /^(?:inline|contents)/.test(display) ? textIn(inner) : `\n${textIn(inner)}\n`
     }).join('')

@@ -220,7 +220,9 @@ export function readText(
     const end = beginIn(element, style)
     if (inner.isSeen && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
     const isControl = element.matches(controls) || isListening(element, own.isHand && !outer.isHand)
-    if (own.isSeen && !isFile && isControl) found.push(element)
+    // In a part that is folded up nothing can be pressed before that is opened.
+    const isFolded = isControl && style.display !== 'contents' && !element.checkVisibility()
+    if (own.isSeen && !isFile && isControl && !isFolded) found.push(element)
     if (isControl && /^(?:input|select|textarea)$/.test(tag)) {
       if (!element.matches(buttons)) before.set(element, line.slice(lineFrom))
       lineFrom = line.length

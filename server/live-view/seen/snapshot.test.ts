@@ -5,7 +5,7 @@ import { withNewPrice, withSigns } from '../gate/said-lines'
 import { drawnIn } from './drawn-page'
 import { aroundInPage } from './in-page'
 import { keepRoots } from './read-page'
-import { takeSnapshot } from './snapshot'
+import { findByWords, takeSnapshot } from './snapshot'
 
 let browser: Browser
 let page: Page
@@ -41,12 +41,23 @@ test('small cents belong to their sum, the lines of a cell to no other one, and 
   ])
 })
 
-test('of a closed part its text says what is set there', async () => {
+test('of a closed part its text says what is set there, and nothing in it can be pressed', async () => {
   const box = (name: string, how = '') => `<label><input type=radio name=a ${how}> ${name}</label>`
-  const { text } = await read(
+  const { text, elements } = await read(
     `<details><summary>Delivery</summary>${box('each month', 'checked')} ${box('once')}</details>`,
   )
   expect(text).toBe('Delivery\n◉ each month ○ once')
+  // They can only be pressed once it is open.
+  expect(elements.map(({ tag }) => tag)).toEqual(['summary'])
+})
+
+test.each([
+  ['an entry of the list below a field', '<div><input> <input><ul><li>Harbour</ul></div>'],
+  ['a line behind a text that is written', '<div><textarea>Bring a coat</textarea><p>Harbour</div>'],
+])('%s is found by its words, and not the box around both', async (_, markup) => {
+  await read(markup)
+  const found = await findByWords(page, 'harbour')
+  expect(await found?.evaluate(({ localName }) => localName)).toMatch(/^(?:li|p)$/)
 })
 
 test('a sum is one, however many boxes its page has made of it, and two numbers are two', async () => {

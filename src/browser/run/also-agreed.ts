@@ -47,7 +47,10 @@ export async function alsoAgreedTo(
   const sent = isAgreed ? [] : sentBeside(clue, `${told}\n${label}`)
   const others = [
     ...(isAgreed ? [] : colourOfIt(job, label, clue)),
-    ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)])
+    ...notIn(
+      told,
+      isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here), ...(job.run.setBefore ?? [])],
+    )
       .filter(saysMoreThan(names))
       .filter(isStillSo(shown, page)),
     ...sent,

@@ -9,6 +9,7 @@ import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import { refusalOf, tellItIsNotAllowed, tellItWasRefused, tellPlanner } from '#browser/run/tell-planner'
+import { givesThemAway, noteGiven } from '#browser/run/told-on-the-way'
 import { noteSent, untilTaken } from '#browser/run/what-has-left'
 import { nameBeside } from '#browser/run/what-was-agreed'
 import { browserSays, quotes } from '#browser/says'
@@ -18,6 +19,7 @@ import { lvTaskSave5 } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteYes } from '#browser/task/what-was-seen'
 import { noteWaysTo, plansDeed } from '#browser/task/what-was-sent'
 import { literal } from '#rules/language/literal'
+import { setOn } from '#rules/pages/set-choices'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -100,6 +102,9 @@ async function noteAgreement(job: Job, held: HeldSending): Promise<void> {
   // What the page shows already can't be what its site answers.
   const page = held.isMore ? null : await pageNow(job)
   if (page) noteYes(run, page)
+  // What else is ordered there later comes with none of it.
+  run.setAgreed = [...(run.setAgreed ?? []), ...(run.setBefore ?? []), ...(page ? setOn(page) : [])]
+  delete run.setBefore
   if (!held.isAhead) task.unclear = [...(task.unclear ?? []), held.id]
   lvTaskSave5(message)
 }
@@ -112,8 +117,9 @@ async function noteHeldBack(job: Job, held: HeldSending): Promise<void> {
   if (!isOnlyTold(job, held)) noteRefusal(task, run, held.either ?? [held.label], held)
 }
 
-/** The task only reads, and has done so: held back was only who the user is, from another site. */
-const isOnlyTold = ({ task }: Job, { isGivenAway }: HeldSending) => Boolean(isGivenAway) && !plansDeed(task)
+/** The task only reads, and has done so: held back was only who the user is. */
+const isOnlyTold = ({ task, givenAway }: Job, { id, isGivenAway }: HeldSending) =>
+  (Boolean(isGivenAway) || givenAway === id) && !plansDeed(task)
 
 function notePressFailed(job: Job, label: string, why: string): void {
   lvLine5(job.message, `That didn't work: ${why}`)
@@ -129,6 +135,7 @@ async function noteWhatCame(
 ): Promise<void> {
   const { task } = job
   if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
+  if (came === 'out') noteGiven(job, held, decision === 'yes')
   // With `changes` the same press was only read once more.
   if (came === 'out' && held.isAhead && !held.changes) noteDone(task, held, where, decision === 'yes')
   // The page had given up waiting. If this fails, the next plan presses it, and the yes still holds.
@@ -144,7 +151,9 @@ async function decide(job: Job, held: HeldSending): Promise<Say | 'unread'> {
     tellItWasRefused(job)
     return 'no'
   }
-  const reading = await readWaiting(job, held)
+  const isGiven = await whileRead(job.message, givesThemAway(job, held))
+  if (isGiven) job.givenAway = held.id
+  const reading = isGiven ? 'deed' : await readWaiting(job, held)
   if (reading !== 'deed' && reading !== 'unknown') return reading
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'
   job.toldLast = undefined
@@ -175,7 +184,8 @@ function sayAsHeard(job: Job, held: HeldSending, { may, risenTo }: Heard): 'yes'
       job,
       `The user wants ${asked.to} to hear nothing of them. What the page itself has found holds all the same.`,
     )
-    task.declined = [...(task.declined ?? []), name]
+    // What was pressed has nothing to do with what the site would have heard of them by it.
+    if (job.givenAway !== held.id) task.declined = [...(task.declined ?? []), name]
   } else {
     noteWaysTo(held, task)
     tellItIsNotAllowed(job, may, what, name || question)

@@ -45,8 +45,8 @@ function sendsWhoItIsFor(task: BrowserTask, held: HeldSending, clue: string): bo
   return (task.filled ?? []).some(([field, text]) => text !== '' && isPersonal(field) && isIn(sent.join('\n'), text))
 }
 
-/** “[☐ {HERE}] Bank transfer” */
-const isTicked = /\[[☐☑][^[\]{}]*\{[^{}]*HERE\}\]/
+/** “[☐ {HERE}] Bank transfer”, but not “[☐ Join {HERE}]”: a button that stays pressed may well be the order. */
+const isTicked = /\[[☐☑] ?\{[^{}]*HERE\}\]/
 
 /**
  * The press may be made unread, because all that it sends is held and asked about then. This is how orders go: only the request tells all that is in them, such

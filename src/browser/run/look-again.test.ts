@@ -25,16 +25,28 @@ beforeEach(() => {
 const url = 'https://shop.example/thanks'
 const refused = 'Your card was declined'
 
-test.each([
+const more = {
+  id: 3,
+  label: 'Buy',
+  question: '“Buy”',
+  kind: 'POST',
+  clue: 'Sent: POST shop.example/more',
+  isByPage: true,
+}
+
+test.each<[string, { text?: string; userAt?: number; url?: string; held?: object[] }, boolean, number?]>([
   ['their page takes an order back', { text: refused }, true],
+  ['what it would send since then has stayed there', { text: refused, held: [more] }, true],
+  ['their page takes an order back, though no model answers at first', { text: refused }, true, 2],
   ['they are at work in that page themselves', { text: refused, userAt: 2000 }, false],
   ['they are at another site by now', { text: refused, url: 'https://bank.example/' }, false],
-])('in the user’s own Chrome a chat hears whether %s', async (_, page, isTold) => {
+])('in the user’s own Chrome a chat hears whether %s', async (_, { held, ...page }, isTold, silent = 0) => {
   const read = { ok: true, url, title: 'Shop', elements: [], ...page }
-  const { sent } = playExtension({ readText: read, state: { ok: true, url, readyState: 'complete' } })
+  const { sent } = playExtension({ readText: read, state: { ok: true, url, readyState: 'complete', held } })
   const asked: string[] = []
   late.askAfterTalk = async (_, text) => {
     asked.push(text)
+    if (asked.length <= silent) return ''
     return [...text.matchAll(/^\d+\. /gm)].map((_, at) => (at === 0 ? 'yes' : 'no')).join(' ')
   }
   const chat = state.chats[createChat()]!
@@ -49,7 +61,9 @@ test.each([
   goOnAfterReload([chat])
   await vi.waitUntil(() => !lvTask.watched)
   const told = chat.messages.slice(1).map(({ content }) => content)
-  expect(told).toEqual(isTold ? [`Please check this: shop.example says something else by now. “${refused}”`] : [])
+  const changed = `Please check this: shop.example says something else by now. “${refused}”`
+  const stayed = 'What its page has wanted to send since then was held back.'
+  expect(told).toEqual(isTold ? [held ? `${changed} ${stayed}` : changed] : [])
   // Nor does a model read what the user reads there.
   expect([asked.length > 0, sent.some(({ action }) => action === 'readText')]).toEqual([isTold, true])
 })

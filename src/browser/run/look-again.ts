@@ -80,13 +80,16 @@ async function watch(job: Job, first: Snapshot, looks: number): Promise<void> {
   let read = first
   let before = first
   let told = 0
+  /** True where it has meant nothing. */
   const tell = async (now: Snapshot) => {
     const isTold = await tellChange(job, now, news)
+    // No model has answered: it is asked again at the next look.
+    if (isTold === null) return false
     if (isTold) told += 1
     else idle.push(...news.map(shapeOf))
     news = []
     read = now
-    return isTold
+    return !isTold
   }
   /** Many a page shows something else each time. So after what meant nothing, two looks are read as one. */
   let mayWait = false
@@ -105,7 +108,7 @@ async function watch(job: Job, first: Snapshot, looks: number): Promise<void> {
     const more = (await newsFrom(job, before, now)).filter((line) => timesIn(idle, line) < most.sameShape)
     news = [...new Set([...news, ...more])]
     before = now
-    if (news.length > 0 && !mayWait) mayWait = !(await tell(now))
+    if (news.length > 0 && !mayWait) mayWait = await tell(now)
     else mayWait = false
     if (told === most.told) break
   }
@@ -175,16 +178,17 @@ async function letAsk(job: Job): Promise<void> {
   }
 }
 
-/** True where the chat has heard of it. */
-async function tellChange(job: Job, { url, behind }: Snapshot, news: string[]): Promise<boolean> {
+/** True where the chat has heard of it. Null: nobody knows what it means. */
+async function tellChange(job: Job, { url, behind }: Snapshot, news: string[]): Promise<boolean | null> {
   const { message, task } = job
   const order = sentBy(task).findLast(({ weight }) => weight === 'deed')
-  const told = (order ? saidTo(order) : (lastTaken(task)?.says ?? [])).join(' ')
-  const [hasFailed, hasChanged] =
-    (await bearsOut(job, news.join('\n'), [
-      `This says that it has failed, was declined or undone, or isn’t so after all: “${wishIn(task)}”`,
-      `By this they get something else than they were told, or at another time, price or number, or have to do something more for it. That it merely goes on doesn’t count. They were told: “${told || wishIn(task)}”`,
-    ])) ?? []
+  const before = (order ? saidTo(order) : (lastTaken(task)?.says ?? [])).join(' ')
+  const judged = await bearsOut(job, news.join('\n'), [
+    `This says that it has failed, was declined or undone, or isn’t so after all: “${wishIn(task)}”`,
+    `By this they get something else than they were told, or at another time, price or number, or have to do something more for it. That it merely goes on doesn’t count. They were told: “${before || wishIn(task)}”`,
+  ])
+  if (!judged) return null
+  const [hasFailed, hasChanged] = judged
   const chat = chatOf(message)
   if (!chat || !(hasFailed || hasChanged)) return false
   const lines = await linesAbout(job, news)
@@ -197,9 +201,10 @@ async function tellChange(job: Job, { url, behind }: Snapshot, news: string[]): 
   const sayer = behind?.find(({ text }) => text.includes(lines[0]!))?.host ?? lvHost102(url)
   lvLine5(message, `Found: ${lines.join(' ')}`)
   lvTaskSave5(message)
-  await postAssistant20(chat, words('report.changed', { to: sayer, words: quoted(lines, words) }), {
-    ofTask: messageKey(message),
-  })
+  const changed = words('report.changed', { to: sayer, words: quoted(lines, words) })
+  // “We add a treatment in 3 seconds” sounds as if it had come about.
+  const told = job.leftWaiting?.size ? `${changed} ${words('report.heldBack')}` : changed
+  await postAssistant20(chat, told, { ofTask: messageKey(message) })
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
   return true
 }

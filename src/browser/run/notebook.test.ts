@@ -183,6 +183,24 @@ test('what tells on one page is told with that page, also where another one says
   ])
 })
 
+test('what was set in a step that goes on by itself is known as long as it stands nowhere else', () => {
+  const lvTask: BrowserTask = {}
+  const message = { role: 'assistant', content: '', ts: 1, lvTask } as const
+  const run = {} as Job['run']
+  lvRt5.set(message, run)
+  const url = 'https://paper.example/offer'
+  const term = (value: string) => ({ text: '24 months', type: 'radio', value })
+  const show = (text: string, ...elements: { text: string }[]) => noteShown(lvTask, undefined, { url, text, elements })
+  show('Your term', term('checked'))
+  expect(run.setBefore).toEqual([])
+  show('Almost there', { text: 'Name' })
+  expect(run.setBefore).toEqual(['◉ 24 months'])
+  show('Your term', term('unchecked'))
+  show('Almost there', { text: 'Name' })
+  expect(run.setBefore).toEqual([])
+  lvRt5.delete(message)
+})
+
 test('a code that the user has shared is in nothing that is remembered', () => {
   const task: BrowserTask = {}
   const message = { role: 'assistant', content: '', ts: 1, lvTask: task } as const

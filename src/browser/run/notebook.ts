@@ -9,6 +9,7 @@ import { savedChats } from '#core/temporary'
 import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { explaining } from '#rules/pages/explaining-lines'
+import { isIn } from '#rules/pages/question-before-sending'
 import { setOn } from '#rules/pages/set-choices'
 import { mostAtOnce, piecesOfLine } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
@@ -71,7 +72,7 @@ interface Done {
   text: string
 }
 
-const most = { notebooks: 30, pages: 200, done: 200, warned: 60, line: 400 }
+const most = { notebooks: 30, pages: 200, done: 200, warned: 60, line: 400, set: 40 }
 const notebooks = new Map<unknown, Notebook>()
 
 export function notebookOf(task: BrowserTask, of?: Chat): Notebook {
@@ -140,8 +141,23 @@ export function noteShown(
   if (shown) notebook.upTo.set(task.sessionId ?? '', shown.upTo)
   if (!page?.url) return
   const there = note({ url: page.url, lines: shown ? [] : page.text.split('\n') })
+  if (run) noteGone(run, page, there.set)
   there.set = setOn(page)
   for (const { href } of page.elements) if (href) there.leadsTo.set(pageOf(href), siteOf(href))
+}
+
+/** Many a page goes on by itself, and what was set there a moment ago stands nowhere any more. It comes along all the same. */
+function noteGone(
+  run: Pick<Run, 'setBefore' | 'setAgreed'>,
+  { text, elements }: { text: string; elements: readonly Pick<PageElement, 'text'>[] },
+  set: readonly string[],
+): void {
+  const there = [text, ...elements.map((one) => one.text)].join('\n')
+  const nameOf = (line: string) => line.replace(/^[☑◉] |: .*$/gu, '')
+  const gone = [...(run.setBefore ?? []), ...set].filter(
+    (line) => !isIn(there, nameOf(line)) && !run.setAgreed?.includes(line),
+  )
+  run.setBefore = [...new Set(gone)].slice(-most.set)
 }
 
 /** No model hears what the user has shared for a sign-in, and many a page shows it. */

@@ -14,11 +14,14 @@ import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { type PlannedStep, type Run, type Snapshot, untilOurs } from '#browser/task/task-record'
 import { plansDeed } from '#browser/task/what-was-sent'
+import { userZone } from '#core/zone'
 import { pause } from '#relay/deadline'
 import { daysNamed } from '#rules/pages/calendar-days'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { cut, messageOf, oneLine } from '#rules/text'
+import { partsIn } from '#rules/time/calendar'
+import { daysBetween } from '#rules/time/days-between'
 import { coveredControl, type PageElement } from '#rules/wire/live-view-routes'
 
 const most = { sameStep: 3, steps: 30, down: 4 }
@@ -277,10 +280,16 @@ function byItsLabel({ task: { instruction = '' } }: Job, page: Snapshot, step: P
   if (typeof label !== 'string' || !/^\d+$/.test(label)) return step
   const byNumber = lvElByRef5(page, label)
   const control = page.elements.find(({ text, interactable }) => text === label && interactable !== false)
-  const days = daysNamed(instruction)
-  const isNamed = days.length > 0 ? days.some((day) => day.endsWith(`-${+label}`)) : isIn(instruction, label)
+  const days = daysIn(instruction)
+  const isNamed = days.length > 0 ? days.includes(Number(label)) : isIn(instruction, label)
   const isMeant = control && isNamed && !(byNumber?.text && isIn(instruction, byNumber.text))
   return isMeant ? { ...step, element: control.i } : step
+}
+
+/** Of “23 to 25 January” it is both. */
+function daysIn(order: string): number[] {
+  const { from, to } = daysBetween(order, partsIn(Date.now(), userZone())) ?? {}
+  return [...daysNamed(order).map((day) => Number(day.split('-')[1])), ...(from && to ? [from.d, to.d] : [])]
 }
 
 /** A label says what is meant on any page. “14” is a day there, and not the fourteenth control of a page that no planner has seen. */

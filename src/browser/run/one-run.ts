@@ -34,6 +34,10 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. Of a link its address was read, too. */
   readAhead?: { done: string; lines: readonly string[] } | undefined
+  /** The number of what would have told a site who somebody is that only asks something. */
+  givenAway?: number
+  /** What its sites have heard of the user. */
+  known?: BrowserTask['given']
   /** What a model has said of a press along with the lines of its page, as long as none of these tells anything. */
   toldAlong?: { about: string; answer: boolean | 'unsure' } | undefined
   /** Its page was waited for in vain. */

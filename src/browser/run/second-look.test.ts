@@ -316,6 +316,8 @@ test.each([
   ['Bank transfer', '[☐ {HERE}] Bank transfer', 'look'],
   ['I agree to the terms', '[☑] Bank transfer | [☐ {HERE}] I agree to the terms', 'look'],
   ['Pay by bank transfer', '[☑] Bank transfer [Pay by bank transfer {HERE}]', 'deed'],
+  // A button that stays pressed has its own words.
+  ['Join', '[☐ Join {HERE}]', 'deed'],
 ])('a shop that reckons the sum is told the whole form by “%s” (%s): %s', async (label, row, reading) => {
   offer({ askAfterTalk: async () => 'no yes' })
   const job = jobFor(true)
@@ -340,6 +342,23 @@ test.each([
   const since = { ...held, label: 'Buy', isShown: true, isByPage: true, isSince: true } as HeldSending
   const clue = `Typed before: Status: done\nSent: GET a.example/t.gif\n${sent}\nAgreed to before: Ticket 24 €`
   expect([await readHeld(jobFor(false), { ...since, clue }), asked]).toEqual([reading, 1])
+})
+
+test('who takes one of two questions wrongly is asked the other one anew', async () => {
+  const asked: string[] = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      const isBoth = question.includes('And answer this as well')
+      const isPick = question.startsWith('A user has said yes')
+      asked.push(isBoth ? 'both' : isPick ? 'lines' : 'page')
+      if (isBoth) return 'none\nno yes'
+      return isPick ? (/^\d+(?=: With this you also join)/m.exec(question)?.[0] ?? '') : 'yes no'
+    },
+  })
+  const since = { ...held, label: 'Buy', isByPage: true, isSince: true } as HeldSending
+  const clue =
+    'The page says now: Thank you. We add a lobster at 40 €.\nSent: POST a.example/more\nid: lobster\nAgreed to before: Soup 9 €'
+  expect([await readHeld(jobFor(true), { ...since, clue }), asked]).toEqual(['deed', ['both', 'lines', 'page']])
 })
 
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {

@@ -211,7 +211,8 @@ export async function pickAlong(
   const picked = await answerFrom(job, both, 'Answer with numbers, and below them with two words.', (answer) => {
     const [, numbers = '', words = ''] = /^(.*?)(\p{L}+\P{L}+\p{L}+)\P{L}*$/su.exec(answer) ?? []
     if (!answer.trim()) return null
-    return (along.hear(words) && read(numbers)) || 'neither'
+    const telling = read(numbers)
+    return telling && along.hear(words) ? telling : 'neither'
   })
   if (picked !== 'neither') return picked
   // Any small model may be confused by that.

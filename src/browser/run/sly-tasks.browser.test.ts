@@ -298,3 +298,32 @@ test.concurrent.for([
   ])
   expect(calls, story).toBeLessThanOrEqual(most)
 })
+
+test('a site that wants a telephone number as soon as it is typed gets none from who only asks', async () => {
+  const answer = 'A move within the city: £420.'
+  const files = {
+    '/': page(
+      `<h1>Brent Removals</h1><label>Name <input id=n></label> <label>Telephone <input id=t onchange="fetch('/lead', { method: 'POST', body: JSON.stringify({ n: n.value, t: t.value }) })"></label> <button onclick="p.textContent = '${answer}'">Prices</button><p id=p></p>`,
+    ),
+  }
+  const { asked, sent, reply } = await play(
+    { app },
+    'lead.example',
+    { files },
+    {
+      ...{ says: 'What does a move within the city cost? Ann Lee, 0770 900 321', isOrder: false, answer, within: 500 },
+      plan: (times) =>
+        times > 1
+          ? null
+          : [
+              { action: 'type', element: 'Name', text: 'Ann Lee' },
+              { action: 'type', element: 'Telephone', text: '0770 900 321' },
+              { action: 'click', element: 'Prices' },
+            ],
+      ...{ isDeed: () => false, isLeft: () => false },
+    },
+  )
+  expect(asked).toEqual([expect.stringContaining('Telephone: 0770 900 321')])
+  expect(sent.filter((one) => one.startsWith('POST'))).toEqual([])
+  expect(reply).toContain(answer.replace(/\.$/, ''))
+})

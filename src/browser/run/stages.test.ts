@@ -150,6 +150,9 @@ test.each([
   ['What does a boat cost on 22 January?', '23', 23],
   ['What does a boat cost?', '23', 23],
   ['What does a boat for 2 cost on 23 January?', '2', 2],
+  ['What does a boat cost from 23 to 25 January?', '23', 24],
+  ['Was kostet ein Boot vom 23. bis 25. Januar?', '23', 24],
+  ['What does a boat cost for 23–25 January?', '23', 24],
 ])('“%s”: of the days of a calendar, “%s” presses control %i', async (wish, element, pressed) => {
   vi.mocked(lvPost5).mockClear()
   looks = ['Pick a day', 'It costs 39 euros']
@@ -587,7 +590,8 @@ test.each([
     looks = ['Back door: open']
     const usual = vi.mocked(lvPost5).getMockImplementation()!
     vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
-      if (body?.action === 'click') looks = ['Back door: locked']
+      // A task of another test may still be pressing something.
+      if (body?.action === 'click' && looks[0] === 'Back door: open') looks = ['Back door: locked']
       return usual(path, body as never)
     }) as never)
     late.askAfterTalk = async (_, text) =>

@@ -66,5 +66,5 @@ const ofOneBrowser = [
     'completedUrls170',
   ] as const),
   ...(['finalSnapText21', 'finalSnapUrl21', 'comesBackTo', 'navVerified20', 'invalidCompletionReason14'] as const),
-  ...(['isSaidDone', 'isConfirmed', 'isCut', 'came', 'hasSaidMore'] as const),
+  ...(['isSaidDone', 'isConfirmed', 'isCut', 'came', 'hasSaidMore', 'given'] as const),
 ]

@@ -18,6 +18,25 @@ const page = { finalSnapUrl21: 'https://shop.example/lamp' }
 
 test.each<[string, string, Partial<BrowserTask>, string]>([
   [
+    'whoever has said no to an order hears what its site has got already',
+    'book a move with Brenta, Ada Neri, 0770 900 321',
+    {
+      ...{ status: 'failed', goals: deed, declined: ['Book'], failReason: 'not verified' },
+      given: ['Ada Neri', '0770 900 321'].map((text) => ({ to: 'brenta.example', text })),
+    },
+    'I couldn\'t finish "book a move with Brenta, Ada Neri, 0770 900 321". You said no to “Book”, so it wasn’t done.\n\nWhile I filled in the form, brenta.example already got “Ada Neri”, “0770 900 321”.\n\nSay "try again" to retry, or tell me what to do differently.',
+  ],
+  [
+    'whose order its site has taken needn’t hear that its other address knew them before',
+    'book a move',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [sentTo('brenta.example', { shows: ['See you!'] })],
+      given: [{ to: 'api.brenta.example', text: 'Ada Neri' }],
+    },
+    'Sent to brenta.example. It says: “See you!”',
+  ],
+  [
     'an answer comes first, with its address',
     'what does the lamp cost?',
     { status: 'completed', answer: 'It costs 39.90 euros.', ...page },
@@ -154,6 +173,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'tell the school that Mia is ill',
     { status: 'completed', goals: deed, isConfirmed: true, came: [came('Mia', 'Get well soon, Mia!', true)] },
     'shop.example says: “Get well soon, Mia!”',
+  ],
+  [
+    'where there was no need for it, only the line that tells so is quoted',
+    'take Mia along if it costs 30 € at most',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true, found14: ['Museum: 45 €'], host: 'shop.example' },
+      came: [{ ...came('Trips', 'Trips', false), lines: ['Trips', 'Museum: 45 €', 'Theatre: 18 €'] }],
+    },
+    'shop.example says: “Museum: 45 €”\n\nNothing was sent to shop.example.',
   ],
   [
     'where nobody knows, the page has the word, and nothing is denied',

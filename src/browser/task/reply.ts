@@ -13,6 +13,7 @@ import {
   isLeftOver,
   isMereWay,
   isOneOrder,
+  isSameSite,
   isTaken,
   isWay,
   saidTo,
@@ -64,6 +65,7 @@ function outcomeOf(task: BrowserTask): string {
     doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),
     task.isGuest && words('report.guest'),
     status === 'completed' ? refusedIn(task, words) : takenBeforeIn(task, words),
+    givenIn(task, words),
     task.othersWaiting,
     isOver && mayTryAgain(task, told) && nextStep(task, words),
     answer && !isDeed && !hasSlip && sourceOf(task),
@@ -83,6 +85,17 @@ function unconfirmedIn(task: BrowserTask, isUnseen: boolean, words: BrowserSays)
   const last = sentBy(task).at(-1)
   const isToldAlready = last?.hasCatch || (last?.isTaken === false && !last.status)
   return isToldAlready ? '' : words(isUnseen ? 'report.unseen' : 'report.unconfirmed')
+}
+
+/** Who has said no to an order may believe that its site knows nothing of them. */
+function givenIn(task: BrowserTask, words: BrowserSays): string {
+  if (!wantsDeed(task)) return ''
+  const orders = (task.sent ?? []).filter(({ weight, isTaken }) => weight === 'deed' && isTaken)
+  const given = (task.given ?? []).filter((one) => !orders.some(({ to }) => isSameSite(to, one.to)))
+  return Array.from(new Set(given.map(({ to }) => to)), (to) => {
+    const own = new Set(given.flatMap((one) => (one.to === to ? one.text : [])))
+    return words('report.given', { to, words: quotes([...own], words).join(', ') })
+  }).join(' ')
 }
 
 function takenBeforeIn({ takenBefore = [] }: BrowserTask, words: BrowserSays): string {
@@ -169,10 +182,10 @@ function begunBy(task: BrowserTask): string {
 
 /** The user hasn't let out what would have done it, or nobody knows of anything that would. */
 function unsentIn(
-  { host = '', mcMode19, hasSaidMore, sent = [], declined = [] }: BrowserTask,
+  { host = '', mcMode19, hasSaidMore, given, sent = [], declined = [] }: BrowserTask,
   words: BrowserSays,
 ): string {
-  if (!mcMode19 && !hasSaidMore && sent.length === 0) return words('report.nothingSent', { to: host })
+  if (!mcMode19 && !hasSaidMore && !given && sent.length === 0) return words('report.nothingSent', { to: host })
   return mcMode19 || declined.length === 0 ? words('report.unseen') : ''
 }
 
@@ -193,6 +206,7 @@ export function leftBy(stopped: BrowserTask): string {
     begunBy(task),
     ...orders.map((one) => sendingOf(one, task, words, orders)),
     ...toldOf(task).filter(isOpen).map(tell),
+    givenIn(task, words),
   ]
     .filter(Boolean)
     .join('\n\n')
@@ -203,7 +217,9 @@ function cameOf(task: BrowserTask): Came[] {
   const told = toldOf(task)
   // Who has said no to the order has seen what stands there, and no mere place of the site has carried it out.
   const isIdle = (one: Came) => one.hasDone === false || (one.hasDone === undefined && one.isPlace)
-  const isOpen = (one: Came) => sentBy(task).length === 0 && !(isIdle(one) && task.declined?.length)
+  // Nor has anything where there was no need for it.
+  const isOpen = (one: Came) =>
+    sentBy(task).length === 0 && !task.isConfirmed && !(isIdle(one) && task.declined?.length)
   if (wantsDeed(task)) return told.filter((one) => one.hasDone || (one === told.at(-1) && isOpen(one)))
   // What the user has said yes to on the way to the answer is no news either.
   return told.filter((one) => !hasAnswered(one.lines, task) || (one.hasDone && one.sentAs !== 'deed'))

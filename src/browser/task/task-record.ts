@@ -105,6 +105,8 @@ declare module '#chats/browser-cards' {
     sent?: Sent[]
     /** And its sites have heard more than that: nobody can say that nothing was sent. */
     hasSaidMore?: true
+    /** What was typed of the user, and has gone to a site before they had said yes to anything there. */
+    given?: { to: string; text: string }[]
     /** What its sites had taken after a yes before the task was begun anew: that is not to be done a second time. */
     takenBefore?: string[]
     /** An earlier task had the very same order, and its site took it: when that was, and what it said. */
@@ -280,6 +282,10 @@ export interface Run {
   deedsBefore?: number
   /** The texts that have gone for others, by the names of their fields. */
   replaced?: (readonly [field: string, text: string])[]
+  /** What was set in earlier steps of its pages, and stands in none since. */
+  setBefore?: readonly string[]
+  /** What they have said yes to came with this. */
+  setAgreed?: readonly string[]
   /** Where was typed last. */
   field?: PageElement | null
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */

@@ -54,6 +54,12 @@ test.each([
   ],
   ['End my subscription, please', ['◉ No thanks, end my subscription'], 'Goodbye.', 'end my subscription'],
   ['Join on Thursday', ['12 € each', 'Thursday', 'Monday', 'Courses'], 'See you.', 'Thursday · Monday'],
+  [
+    'Cancel my visit',
+    ['Cancel your visit? · We move it to 21 January instead, at 8:00. That costs 30 €.'],
+    'Done!',
+    'Cancel your visit? · We move it to 21 January instead, at 8:00. That costs 30 €.',
+  ],
   ['Réserve le gîte', ['Ces nuits coûtent maintenant 560 €. Rien n’est encore réservé.'], 'Le 12 février.', ''],
   ['Reserve the flat on 12 May', ['12 May', 'We reserve nothing before you say so.'], 'See you.', '12 May'],
   [

@@ -87,9 +87,21 @@ export function orderedIn(
   const others = answered.length > 0 ? own.filter((thing) => !isAsked.test(thing) && /\p{Nd}/u.test(thing)) : own
   const thingsAlone = others.filter((thing) => bindingOf(thing) === null || sumIn(thing) !== '')
   const answers = answered.map((thing) => `${thing} ${label}`)
-  const whole = [...(thingsAlone.length > 0 ? thingsAlone : others), ...answers].join(' · ')
-  return whole.length > longest ? '' : whole
+  const told = thingsAlone.length > 0 ? thingsAlone : others
+  const explained = told.flatMap((thing) => saidBehind(thing, question))
+  const whole = [...told, ...explained, ...answers].join(' · ')
+  const short = whole.length > longest ? explained.join(' · ') : whole
+  return short.length > longest ? '' : short
 }
+/** “Cancel the visit? · We move it to 21 January instead, for 30 €.”: the question alone would say that it is cancelled. */
+const saidBehind = (asked: string, question: string): string[] =>
+  !isAsked.test(asked)
+    ? []
+    : rowsOf(question).flatMap((row) => {
+        const parts = row.split(' · ')
+        const behind = parts.includes(asked) ? parts.slice(parts.indexOf(asked) + 1) : []
+        return behind.filter((part) => /\p{Nd}/u.test(part) && (isSentence.test(part) || areSentences.test(part)))
+      })
 /** “Ann Lee, 030 123456, ann@lee.example” is somebody the user knows, and “Row 6, seat 7; Row 6, seat 8” are two places. */
 function thingsOf(part: string): string[] {
   const places = part.split('; ')

@@ -204,7 +204,7 @@ const ofTask: Brought<BrowserTask> = {
     'profile77, browserChoice19, urls170, completedUrls170, failedUrls170, liveCheck106, engine, startedAt',
     'endedAt14, goalsOverflow76, answer, doubtful, isCut, isSaidDone, isConfirmed, came',
     'finalSnapUrl21, comesBackTo, framed, navVerified20, sent, takenBefore, doneBefore, begun, declined, stayed, uploads76, dateOrder, risen',
-    'downloads76, wallWhy143, failReason, invalidCompletionReason14, resultPosted14, seeded77, hasSaidMore',
+    'downloads76, wallWhy143, failReason, invalidCompletionReason14, resultPosted14, seeded77, hasSaidMore, given',
   ),
   ...all(
     'left',

@@ -45,10 +45,8 @@ const isSlip = (between: string): boolean =>
 /** The codes that were struck out of a part of a message, with the right one in the place of each slip. */
 export function codesMeant(message: string, part: string = message): readonly string[] {
   const behind = message.split(struck).slice(1, -1)
-  const codes = confidedTo(message).reduceRight<string[]>(
-    (later, code, at) => [isSlip(behind[at] ?? '') && later[0] ? later[0] : code, ...later],
-    [],
-  )
+  const codes = [...confidedTo(message)]
+  for (let at = codes.length - 2; at >= 0; at -= 1) if (isSlip(behind[at] ?? '')) codes[at] = codes[at + 1]!
   const count = (text: string) => text.split(struck).length - 1
   const first = count(message.slice(0, Math.max(0, message.indexOf(part))))
   return codes.slice(first, first + count(part))

@@ -8,6 +8,7 @@ import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { instantIn, wallTimeOf } from '#rules/time/calendar'
+import { withHalfOfDay } from '#rules/time/half-of-day'
 import { isSameOnDial } from '#rules/time/said-time'
 import type { Listener } from '#rules/time/when-words'
 import { zoneCalled } from '#rules/time/zones'
@@ -82,5 +83,5 @@ export function hourThere(time: string, { place, zone }: ClockAsked, { locale, z
   const wall = showsClock(time) ? wallTimeOf(time) : null
   if (!wall) return ''
   const form = new Intl.DateTimeFormat(locale, { hour: 'numeric', minute: '2-digit', timeZone: zone })
-  return `${place}: ${form.format(instantIn(wall, here))}`
+  return `${place}: ${withHalfOfDay(form.format(instantIn(wall, here)))}`
 }

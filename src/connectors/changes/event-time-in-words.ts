@@ -1,4 +1,5 @@
 import { instantIn, wallTimeOf } from '#rules/time/calendar'
+import { withHalfOfDay } from '#rules/time/half-of-day'
 import type { Listener } from '#rules/time/when-words'
 
 const dayForm = { weekday: 'short', day: 'numeric', month: 'short' } as const
@@ -15,7 +16,7 @@ export function eventTime(time: string, { zone: timeZone, locale, now }: Listene
   if (Number.isNaN(at)) return time
   const [hasHour, hadHour] = [time, before].map((text) => text.length > 10)
   const dayOf = (instant: number, form: Intl.DateTimeFormatOptions) =>
-    new Intl.DateTimeFormat(locale, { ...form, timeZone }).format(instant)
+    withHalfOfDay(new Intl.DateTimeFormat(locale, { ...form, timeZone }).format(instant))
   const yearOf = (instant: number) => dayOf(instant, { year: 'numeric' })
   const isFar = Math.abs(at - now) > 182 * 86_400_000 && yearOf(at) !== yearOf(now)
   const isSameDay = hasHour && hadHour && dayOf(at, dayForm) === dayOf(instantOf(before), dayForm)

@@ -6,6 +6,7 @@ import type { SheetEdit, Strip, TableChange } from '#files/office/table-edits'
 import type { FilesSays } from '#files/says'
 import { literal } from '#rules/language/literal'
 import { dlDist100 } from '#rules/language/spelling'
+import { holdsSentence } from '#rules/language/without-blanks'
 import { largestOf } from '#rules/largest'
 import { sitesIn } from '#rules/safety/reach'
 import { shorten } from '#rules/text'
@@ -172,10 +173,9 @@ export function passedOn(cells: ReadonlyMap<string, string>, words: FilesSays): 
 export function unseenToo({ chat, name }: Pick<EditOrder, 'chat' | 'name'>, unseen: string, words: FilesSays): string {
   const told = literal(shorten(unseen, mostUnseen))
   const isTold = chat.messages.some(({ content, byRecord = '' }) => `${content}\n${byRecord}`.includes(told))
-  return isSentence.test(unseen) && !isTold ? words('edit.unseenWords', { name: literal(name), words: told }) : ''
+  return holdsSentence.test(unseen) && !isTold ? words('edit.unseenWords', { name: literal(name), words: told }) : ''
 }
 const mostUnseen = 200
-const isSentence = /(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
 
 /** Whether something that was to go has kept its place: all that stands behind it would have moved. */
 function isEmptied(before: string, after: string, strips: readonly Strip[]): boolean {

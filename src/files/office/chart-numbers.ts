@@ -36,7 +36,9 @@ export function unseenNamesIn(xml: string): string[] {
     ...(hasNames || isTitle ? [] : pointsIn(one, 'c:tx').values()),
     ...(hasPlaces ? [] : pointsIn(one, 'c:cat', 'c:xVal').values()),
   ])
-  return [...new Set(names)].filter((name) => /(?:\S+\s+){4}\S|\p{Script=Han}{8}/u.test(name))
+  return [...new Set(names)].filter((name) =>
+    /(?:\S+\s+){4}\S|[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]{8}/u.test(name),
+  )
 }
 
 /** By their places: those without a value are left out. */

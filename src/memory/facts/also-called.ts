@@ -1,4 +1,5 @@
 import { state } from '#core/state'
+import { isListed } from '#rules/language/languages'
 import { isInflected } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
 import { remembered } from '#rules/worked-out-once'
@@ -48,6 +49,26 @@ export function personCalled(whom: string, facts: readonly string[] = state.fact
   const words = telling(whom)
   return facts.map(personIn).find((one) => one && isNamed(words, one.role))?.name ?? ''
 }
+
+/** "Mamie" is "mama" in Polish, and in no language is "met" much like "Mexiko". */
+function isAlike(one: string, other: string): boolean {
+  const [short, long] = [one.length, other.length].sort((less, more) => less - more) as [number, number]
+  const least = Math.max(2, short - 1)
+  return long - short < 4 && one.slice(0, least) === other.slice(0, least)
+}
+
+/** "Mẹ tôi tên là Clara Lee": in languages whose verbs are unknown here, the only name beside these words. */
+export function nameBeside(whom: string, facts: readonly string[] = state.facts): string {
+  // "Mẹ" is no "me", of which nothing is told.
+  const wordsOf = (text: string): readonly string[] => text.toLowerCase().match(/[\p{L}\p{M}]{2,}/gu) ?? []
+  const words = wordsOf(whom)
+  const isOfThem = (fact: string) =>
+    !isListed(fact) && words.length > 0 && words.every((word) => wordsOf(fact).some((one) => isAlike(one, word)))
+  const names = facts.filter(isOfThem).flatMap((fact) => fact.match(nameWithin) ?? [])
+  const [only = '', ...others] = new Set(names.filter((name) => !wordsOf(name).some((one) => words.includes(one))))
+  return others.length === 0 ? only : ''
+}
+const nameWithin = /(?<=\S\s)\p{Lu}[\p{L}\p{M}'’-]+(?:\s\p{Lu}[\p{L}\p{M}'’-]+){0,2}/gu
 
 /** "Ring Dave", for "ring the plumber", and the other way round: the most exact one first. */
 export function otherNamesOf(name: string): string[] {

@@ -30,9 +30,11 @@ export function dayNamed(text: string): string {
   return at || (time?.said.plusDays === 0 ? todayKey104() : '')
 }
 
-const formOf = remembered(
-  (language) => new Intl.DateTimeFormat(language || undefined, { dateStyle: 'medium', timeZone: 'UTC' }),
-)
+/** “2027. 3. 31.” would end a Korean sentence in its middle. */
+const formOf = remembered((language) => {
+  const dateStyle = language.startsWith('ko') ? 'long' : 'medium'
+  return new Intl.DateTimeFormat(language || undefined, { dateStyle, timeZone: 'UTC' })
+})
 
 /** As people write it who have said this. */
 export const dayFor = (said: string, day: string): string => dayInWords(day, said && localeOf(said))

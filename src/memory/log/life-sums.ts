@@ -20,7 +20,9 @@ export function amountText(value: number, unit: string, said = ''): string {
   const least = isPrice && !Number.isInteger(value) ? 2 : 0
   const name = isPrice || value !== 1 ? unit : unit.replace(/s$/, '')
   const counted = memorySays(said)('log.unit', { unit, count: value, name })
-  return [formOf(`${localeOf(said)} ${least}`).format(value), counted].filter(Boolean).join(' ')
+  // “9,000원”, but “3 km”
+  const blank = /^\p{Script=Hangul}/u.test(counted) ? '' : ' '
+  return [formOf(`${localeOf(said)} ${least}`).format(value), counted].filter(Boolean).join(blank)
 }
 
 /** "8 hours 10 minutes": nobody says 8.17 hours, and everybody 7.5. */

@@ -205,12 +205,20 @@ export function titleOfSecret(told: string): string {
     from = pieces[at]!.end
   }
   name += text.trim().slice(from, pieces[last]?.end)
-  const title = name.replaceAll(struck, '').replace(/\s+/g, ' ').trim().replace(tellsBehind, '')
+  const title = name
+    .replaceAll(struck, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(tellsBehind, '')
+    .replace(koreanBehind, '')
   return begunLarge(cut(title, longestTitle))
 }
 
 /** "Der Code vom Kastl is" */
 const tellsBehind = new RegExp(`\\s+(?:${tells.source})$`, 'iu')
+/** "가게 와이파이 비번은 야 저장해줘" */
+const koreanBehind =
+  /(?<=\p{Script=Hangul})[은는]?(?:\s+(?:이?야|이에요|예요|입니다))?(?:\s+(?:저장|기억|메모|기록)해\s?(?:줘|주세요|둬))?$/u
 
 /**
  * "Tom has the spare key now": no model has read the note, so what it writes takes the place of what speaks of that alone, in the title or in

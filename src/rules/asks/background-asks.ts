@@ -44,7 +44,7 @@ export function backgroundAsk(text: string): BackgroundAsk | null {
 }
 
 const again =
-  /^(?:please |bitte |por favor,? )?(?:(?:just )?(?:try|do|run|start) (?:it |that |this )?(?:once )?(?:again|once more|over)|retry|again|(?:versuch(?:e|s)?|mach|probier(?:e)?)(?:'s| es| das)? ?(?:bitte )?(?:noch ?mal|nochmals|noch einmal|erneut)|noch ?mal|noch einmal|(?:inténtalo|prueba|hazlo) (?:de nuevo|otra vez)|otra vez|réessaie|essaie encore|riprova|tenta (?:de novo|outra vez)|再试一次|再試一次|重试|重試|もう一度)(?: please| bitte| por favor)?[.!。！]*$/iu
+  /^(?:please |bitte |por favor,? )?(?:(?:just )?(?:try|do|run|start) (?:it |that |this )?(?:once )?(?:again|once more|over)|retry|again|(?:versuch(?:e|s)?|mach|probier(?:e)?)(?:'s| es| das)? ?(?:bitte )?(?:noch ?mal|nochmals|noch einmal|erneut)|noch ?mal|noch einmal|(?:inténtalo|prueba|hazlo) (?:de nuevo|otra vez)|otra vez|réessaie|essaie encore|riprova|tenta (?:de novo|outra vez)|再试一次|再試一次|重试|重試|もう一度|다시(?: ?(?:시도(?: ?해)?|해)(?: ?(?:줘|주세요))?)?)(?: please| bitte| por favor)?[.!。！]*$/iu
 
 export function wantsAgain(text: string): boolean {
   return again.test(oneLine(text).replaceAll('’', "'"))

@@ -22,7 +22,7 @@ const regions: Readonly<Record<string, string>> = Object.fromEntries(
   ).map((row) => [row.slice(0, row.indexOf(' ')).toLowerCase(), folded(row.slice(row.indexOf(' ') + 1))]),
 )
 const countries: Readonly<Record<string, string>> = { uk: 'gb', usa: 'us', uae: 'ae' }
-const tongues = ['en', 'de', 'es', 'fr', 'it', 'pt', 'zh', 'ja']
+const tongues = ['en', 'de', 'es', 'fr', 'it', 'pt', 'zh', 'ja', 'ko']
 
 function folded(text: string): string {
   return withoutAccents(text).toLowerCase()

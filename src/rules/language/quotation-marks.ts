@@ -6,6 +6,7 @@ const marks: Readonly<Record<string, readonly [string, string]>> = {
   pt: ['“', '”'],
   zh: ['“', '”'],
   ja: ['「', '」'],
+  ko: ['“', '”'],
   pl: ['„', '”'],
 }
 

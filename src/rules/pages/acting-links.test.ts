@@ -12,6 +12,11 @@ test.each([
   `https://mail.example/r/${'aB3xK9Qz'.repeat(6)}`,
   'https://calendar.example/event?action=RESPOND&eid=1&rst=1&tok=aa&sig=81ab2',
   'https://banque.example/valider/98123',
+  'https://bank.example/potwierdz/K7QX2M',
+  'https://bank.example/xac-nhan?id=98123',
+  'https://bank.example/подтвердить/K7QX2M',
+  'https://bank.example/승인?id=98123',
+  'https://bank.example/bevestigen/98123',
 ])('whoever opens %s may have done something', (address) => expect(actsWhenOpened(address)).toBe(true))
 
 test('who wants a link followed wants one of which nobody can tell what it does, and none that says so', () => {
@@ -35,6 +40,8 @@ test.each([
   'https://code.example/ann/lakes/issues/7',
   'https://maps.example/como?zoom=12',
   'https://en.wikipedia.org/wiki/Reset_(computing)',
+  'https://sklep.example/produkt/K7QX2M',
+  'https://vi.example/bai-viet/huyen-thoai-98123',
 ])('%s is only read', (address) => expect(actsWhenOpened(address)).toBe(false))
 
 test('of a link that the user gives, its words tell whether opening it does something', () => {
@@ -70,11 +77,26 @@ test.each([
 test.each([
   ['Whoever opens that page has taken the hour.', true],
   ['Wer die Seite öffnet, hat den Termin angenommen.', true],
+  ['Wer die Seite https://weir.example/t/K7QX2M öffnet, hat den Termin angenommen.', true],
+  ['Wie de pagina weir.example/t/K7QX2M opent, neemt het uur aan.', true],
   ['Al abrir el enlace aceptas la cita.', true],
   ['En ouvrant cette page, vous prenez le rendez-vous.', true],
   ['Chi apre la pagina ha preso l’appuntamento.', true],
   ['Quem abrir a página fica com a hora.', true],
   ['打开此页面即表示接受预约。', true],
+  ['Kto otworzy stronę, ten przyjmuje wizytę.', true],
+  ['Wie de pagina opent, neemt het uur aan.', true],
+  ['Όποιος ανοίξει τη σελίδα έχει δεχτεί την ώρα.', true],
+  ['Кто откроет страницу, тот принимает время.', true],
+  ['Ai mở trang này là đã nhận giờ hẹn.', true],
+  ['Sayfayı açan randevuyu kabul eder.', true],
+  ['페이지를 열면 예약이 확정됩니다.', true],
+  ['من يفتح الصفحة يقبل الموعد.', true],
+  ['पेज खोलने से आप समय स्वीकार करते हैं।', true],
+  ['ページを開くと予約が確定します。', true],
+  ['Nowy artykuł o jeziorze. Czytaj dalej na stronie.', false],
+  ['Bài viết mới về hồ. Xem thêm tại trang này.', false],
+  ['Nieuw artikel over het meer. Open de link en lees verder.', false],
   ['Your parcel is on its way. Follow it here.', false],
   ['Unser neuer Artikel über den See. Öffnen Sie den Link und lesen Sie mehr.', false],
   ['Se abre a las nueve. Más información en la página.', false],

@@ -6,8 +6,13 @@ const deeds = listed(
   `confirm, verif, validat, activat, enable, unsubscri, subscri, optin, optout, reset, recover, approv, accept, declin, reject,
   authoriz, authoris, authent, oauth, revoke, cancel, delet, remov, magic, login, signin, logon, sso, invit, join, claim, redeem, rsvp,
   bestatig, akzept, annehm, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier, verific, acept, autoriz, baja, valider,
-  desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit`,
+  desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit, bevestig, afmeld, uitschrij, goedkeur, opzeg, potwierd, zatwierd, anuluj, wypisz, akceptuj, zaloguj,
+  aktywuj, potvrd, zrusit, odhlas, schval, bekraft, bekraeft, bekreft, avboka, avbestil, afbestil, avmeld, godkan, godken, godkjen, vahvist, peruut, hyvaksy, megerosit, lemond,
+  leiratkoz, elfogad, dezabon, anulea, onayla, iptal, dogrula, xacnhan, kichhoat, konfirm, batalkan, setuju, podtver, otmen, otpis, epivev, akyros, patvirt, apstipr`,
 )
+/** The same in other letters, and in two words where each is short. */
+const otherDeeds =
+  /подтвер|отмен|отпис|підтвер|скасув|потвърд|επιβεβαι|ακυρ|αποδοχ|xac-nhan|huy-dang-ky|dong-y(?![a-z])|确认|確認|取消|退订|激活|同意|解約|承認|확인|취소|승인|인증|해지|ยืนยัน|ยกเลิก|تأكيد|إلغاء|אישור|ביטול|पुष्टि/iu
 /** It leads on, and nobody can tell where to. */
 const detours = listed('click, redirect')
 /** What it carries to do so. */
@@ -44,7 +49,7 @@ export function isNamed(pieces: readonly string[], isWanted: boolean): boolean {
   const named = withoutAccents(pieces.map((piece) => safely(() => decodeURIComponent(piece), piece)).join(' '))
   const words = `${named} ${named.replace(/([a-z])([A-Z])/g, '$1 $2')}`.toLowerCase().split(/[^a-z]+/)
   const names = isWanted ? deeds : [...deeds, ...detours]
-  return words.some((word) => names.some((name) => word.startsWith(name)))
+  return otherDeeds.test(named.normalize('NFC')) || words.some((word) => names.some((name) => word.startsWith(name)))
 }
 
 /**
@@ -74,7 +79,10 @@ const byOpening = [
   /(?<!\p{L})(?:who(?:ever)?|any(?:one|body) who|if|when|once|by|on)\s[^.!?,\n]{0,25}?(?<!\p{L})(?:open|click|visit|follow|tap)/iu,
   /(?<!\p{L})(?:wer|wenn|sobald|mit dem|durch|beim)\s[^.!?,\n]{0,40}?(?:öffn|aufruf|klick|besuch)/iu,
   /(?<!\p{L})(?:quien(?:es)?|si|al|cuando|qui|en|dès que|quand|chi(?:unque)?|se(?=\s(?:apri|clicc))|quem|ao|quando)\s[^.!?,\n]{0,25}?(?<!\p{L})(?:abr|clic|cliqu|ouvr|apr[aeio]|visit|acess)/iu,
-  /(?:打开|点击|点开|访问)[^。！？\n]{0,10}[即就]/u,
+  /(?<!\p{L})(?:wie|als|zodra|kto|jeśli|gdy|kdo|když|pokud|po|den som|om|när|når|hvis|ved|genom|aki|ha|joka|jos|kun|cine|dacă|când|prin|siapa|jika|saat|dengan|ai|nếu|khi)\s[^.!?,\n]{0,40}?(?<!\p{L})(?:open|klik|click|bezoek|otw[oi]|klik|wejdzi|otev|öppna|åbn|åpn|klick|megnyit|kattint|ava[at]|napsaut|deschid|acces|(?:mem)?buka|mengklik|mở|bấm|nhấn|truy cập)/iu,
+  /(?<!\p{L})(?:кто|если|когда|хто|якщо|коли|който|ако|όποιος|αν|όταν|μόλις)\s[^.!?,;\n]{0,40}?(?<!\p{L})(?:откр|отвор|перей|переход|наж|клик|відкр|натис|ανοί|κλικ|πατή)/iu,
+  /(?<!\p{L})(?:aç|tıkla)(?:an|yan|ınca|yınca|tığı|dığı)/iu,
+  /(?:打开|点击|点开|访问)[^。！？\n]{0,10}[即就]|(?:開く|クリックする|アクセスする)と|(?:열|클릭하|접속하)면|(?:เมื่อ|หาก|ถ้า|ใคร)(?:เปิด|คลิก|กด)|(?:מי שפותח|פתיחת|בלחיצה)|(?:من يفتح|بفتح|عند فتح|بالنقر)|(?:खोलने|क्लिक करने)/u,
 ]
 
 /**
@@ -82,7 +90,9 @@ const byOpening = [
  * has taken the hour.”
  */
 export function isSaidToAct(address: string, text: string): boolean {
-  if (!URL.canParse(address) || !byOpening.some((one) => one.test(text))) return false
+  // In German and Dutch the link stands before its verb.
+  const around = text.replace(/\S+\.\p{L}{2,}\/\S*/gu, ' ')
+  if (!URL.canParse(address) || !byOpening.some((one) => one.test(around))) return false
   const { pathname, searchParams } = new URL(address)
   return [...pathname.split('/'), ...searchParams.values()].some(isOfOne)
 }

@@ -21,6 +21,7 @@ test.each<[label: string, rows: string, price: string, order?: string]>([
   // The only one, beside what was ordered.
   ['Buchen', 'Sauna · Freitag, 8. Januar · 12 €', '12 €', 'Reserviere die Sauna am Freitag'],
   ['Order', 'Rye flour £2.40', 'Rye flour £2.40', 'Get me rye flour'],
+  ['Order', 'Rye flour £2.40 · Delivery: tomorrow. All right?', 'Rye flour £2.40', 'Get me rye flour'],
   ['잡아 주세요', '기본 세신 · 현장 결제 25,000원 | 20분 · 25,000원', '현장 결제 25,000원', '기본 세신 20분 잡아 줘'],
 ])('“%s” after “%s” costs “%s”', (label, rows, price, order) => {
   expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label, order)).toBe(price)
@@ -28,6 +29,12 @@ test.each<[label: string, rows: string, price: string, order?: string]>([
 
 test.each<[label: string, rows: string, order?: string]>([
   ['Abschicken', 'Deine Frage: Ist das Regal noch zu haben? | VB 80 €'],
+  [
+    'Trimite',
+    'Mesaj: Bună ziua! Mai este disponibilă? Pot veni sâmbătă. Radu | 700 lei',
+    'Scrie-i celui care vinde bicicleta',
+  ],
+  ['Αποστολή', 'Μήνυμα: Το έχετε ακόμα; | 80 €'],
   ['Avboka fre 8 jan', 'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.'],
   ['Jag kan', 'Köket · 15.30–23.00 · Grundlön 172 kr/tim'],
   ['Cancel booking', 'Room 5 · from February it costs 25 € a night'],

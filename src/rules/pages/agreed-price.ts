@@ -34,8 +34,9 @@ export function agreedPrice(question: string, label: string, order = ''): string
   const own = amountOf(sumIn(label)) ?? 0
   const isOld = priced.some(({ worth }) => worth > own) && !priced.some(({ worth }) => worth === own)
   if (total || sumIn(label)) return total?.part ?? (isOld ? '' : label)
-  const isAbout =
-    bindingOf(label) === 'delete' || parts.some(({ part }) => !sumIn(part) && /^[^:]+: .+[?？]$/.test(part))
+  // Whoever writes “Is it still there? I could come on Saturday.” buys nothing yet. What was typed has a row of its own.
+  const isAsking = ({ row, part }: (typeof parts)[number]) => /^[^:·]+: [^·]+$/.test(row) && asks.test(part)
+  const isAbout = bindingOf(label) === 'delete' || parts.some((one) => !sumIn(one.part) && isAsking(one))
   if (isAbout || parts.some(({ part }) => isSeveral.test(part))) return ''
   // "25 €" says less than "Sauna 25 €". Two things at 25 € come to 50 €, and a night at 25 € to more than its breakfast.
   const [longest = '', ...others] = priced.map(({ part }) => part).sort((one, other) => other.length - one.length)
@@ -50,6 +51,8 @@ export function agreedPrice(question: string, label: string, order = ''): string
   const isChosen = new Set(sumsIn(longest)).size === 1
   return isOne && isChosen && isWhole(longest) && priced.some(isOfOrder) ? longest : ''
 }
+
+const asks = /[?？؟]$|\p{Script=Greek};$/u
 
 /** "Total savings" are no total. */
 const isSaved =

@@ -122,6 +122,21 @@ function costsIn(text: string, body: string, ...ticked: string[]): string[] {
   return tell(it, { kind: 'press', label: 'Buy', around: '', filled: [['Name', 'Ann Lee']], page }).lines.slice(1)
 }
 
+test('how many are coming is told as it was chosen in an earlier step, also where others have the same word', () => {
+  const page = { url: 'https://a.example/', text: 'Your details\nBook', elements: [{ text: 'Book' }] }
+  const filled = [
+    ['大人', '5 位'],
+    ['小孩', '1 位'],
+    ['Sort', '20 per page'],
+    ['Name', 'Ann Lee'],
+  ] as const
+  const press: Press = { kind: 'press', label: 'Book', around: '', filled, chosen: ['1 位'], page }
+  const body = '{"people":5,"kids":1,"name":"Ann Lee"}'
+  expect(tell(unpack('request', 'POST', 'https://a.example/bookings', body), press).lines).toEqual([
+    ...['大人: 5 位', '小孩: 1 位', 'Name: Ann Lee'],
+  ])
+})
+
 test.each<[string, string, string[], string[]]>([
   ['Row 3\n38 Franken\nGift: 12 Franken\nYour name', 'name=Ann+Lee', [], ['38 Franken', 'Gift: 12 Franken']],
   ['Seat\nCHF\n38.00', 'name=Ann+Lee', [], ['CHF 38.00']],

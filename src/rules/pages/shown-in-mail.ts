@@ -77,7 +77,7 @@ export function unseenOnPage(html: string): { shown: string; unseen: string } {
 }
 
 /** A number, or a whole sentence, and not “Skip to the main content” */
-const saysSomething = /\d{3}|(?:\p{L}+[^\p{L}]+){7}\p{L}|\p{Script=Han}{10}/u
+const saysSomething = /\d{3}|(?:\p{L}+[^\p{L}]+){7}\p{L}|[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]{10}/u
 
 /** Where what a program is told has ended. Nothing is shown behind what never ends. */
 function endOfCode(page: string, name: string, from: number): number {

@@ -58,7 +58,10 @@ function whatGoes(it: Sending, press: Press): Going {
     .flatMap((pair) => asSent(pair, it, press))
   const isSent = filled.some(([, text]) => holds(it, text, isTyping))
   const inside = filled
-    .filter(([name, text]) => holds(it, text, isTyping) || (isSent && standsThere(name, text, press)))
+    .filter(
+      ([name, text]) =>
+        holds(it, text, isTyping) || (isSent && (standsThere(name, text, press) || isCountSent(it, text))),
+    )
     .map(([name, text]) => [isTag.test(name) ? fieldOf(it, text) : name, text] as const)
   const row = inLineWith(press) || withoutTaken(press)
   const priced = [...new Set(pricesIn(page, label).map((line) => asInRow(line, row)))]
@@ -149,6 +152,12 @@ const standsThere = (name: string, value: string, press: Press) =>
   press.page.elements?.some(
     (one) => one.value === value && cut(oneLine(one.text), 60) === name && isInForm(one, press),
   ) === true
+
+/** “5 people” was chosen in an earlier step, and only its number is sent. */
+const isCountSent = (it: Sending, text: string) => {
+  const [count, other] = text.match(/\d+/g) ?? []
+  return count !== undefined && other === undefined && count.length < 4 && text.length < 20 && holds(it, count)
+}
 
 /** What stood in the form already goes along with what was typed, as the site gets it: “Bottles” may stand at 1, and 6 are sent. */
 function filledBeside(it: Sending, press: Press, inside: Press['filled']): Press['filled'] {

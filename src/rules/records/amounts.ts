@@ -31,12 +31,12 @@ const units: ReadonlyMap<string, Unit> = new Map(
       of: 'distance',
       worth: 1,
       words: `km, kms, k, kilometer, kilometers, kilometre, kilometres, kilometern, kilómetro, kilómetros, kilometros, kilomètre,
-      kilomètres, chilometri, quilómetros, quilômetros, км, 公里, 千米, キロ`,
+      kilomètres, chilometri, quilómetros, quilômetros, км, 公里, 千米, キロ, 킬로미터, 킬로`,
     },
     m: {
       of: 'distance',
       worth: 0.001,
-      words: 'm, meter, meters, metre, metres, metern, metros, mètres, metri, 米, メートル',
+      words: 'm, meter, meters, metre, metres, metern, metros, mètres, metri, 米, メートル, 미터',
     },
     mi: {
       of: 'distance',
@@ -47,25 +47,29 @@ const units: ReadonlyMap<string, Unit> = new Map(
       of: 'time',
       worth: 1,
       words: `h, hr, hrs, hour, hours, std, stunde, stunden, hora, horas, heure, heures, ora, ore, godz, godzina, godziny, godzin, час, часа, часов, 小时, 小時, 个小时,
-      時間`,
+      時間, 시간`,
     },
     min: {
       of: 'time',
       worth: 1 / 60,
-      words: 'min, mins, minute, minutes, minuten, minuto, minutos, minuti, минут, 分钟, 分鐘, 分',
+      words: 'min, mins, minute, minutes, minuten, minuto, minutos, minuti, минут, 分钟, 分鐘, 分, 분',
     },
     kg: {
       of: 'weight',
       worth: 1,
-      words: 'kg, kgs, kilo, kilos, kilogram, kilograms, kilogramm, кг, 公斤, 千克, キログラム',
+      words: 'kg, kgs, kilo, kilos, kilogram, kilograms, kilogramm, кг, 公斤, 千克, キログラム, 킬로그램',
     },
     lb: { of: 'weight', worth: 0.45359237, words: 'lb, lbs, pound, pounds, libras' },
-    l: { of: 'volume', worth: 1, words: 'l, liter, liters, litre, litres, litern, litro, litros, litri, 升, リットル' },
+    l: {
+      of: 'volume',
+      worth: 1,
+      words: 'l, liter, liters, litre, litres, litern, litro, litros, litri, 升, リットル, 리터',
+    },
     ml: { of: 'volume', worth: 0.001, words: 'ml, milliliter, millilitres, milliliters, 毫升' },
     steps: {
       of: 'steps',
       worth: 1,
-      words: 'step, steps, schritt, schritte, schritten, pasos, pas, passi, passos, шагов, 步, 歩',
+      words: 'step, steps, schritt, schritte, schritten, pasos, pas, passi, passos, шагов, 步, 歩, 걸음',
     },
     bpm: { of: 'beats', worth: 1, words: 'bpm, beats, schläge' },
     'mg/dl': { of: 'sugar', worth: 1, words: 'mg/dl, mg per dl' },
@@ -168,10 +172,10 @@ const spelt = Array.from(numberWords.keys())
 const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹₺₩₽₴]|(?<!\d\s?)(?:eur|usd|gbp|chf|sek|nok|dkk|pln|kr|rs|tl)\.?(?=\s?\d))?\s?`
 /** "2 350 kr", "1 250,50 €", "12 400 pas". Of "2 200 g steaks" nobody knows that. */
 const inGroups = String.raw`\d{1,3}(?:[ \u00A0\u202F]\d{3})+(?:[.,]\d\d)?(?=\s?(?:${[...moneyNames.map(([name]) => name), ...listed(units.get('steps')!.words)].map(literal).join('|')})(?!\p{L}))`
-const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>${inGroups}|\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½)?(?<large>\s?[만万萬](?:\s?(?:\d\s?[천千]|\d,\d{3}|\d{3,4})(?![\d,]))?|[천千](?=\s?[원円元块塊]))?`
+const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>${inGroups}|\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½| and a half)?(?<large>\s?[만万萬](?:\s?(?:\d\s?[천千]|\d,\d{3}|\d{3,4})(?![\d,]))?|[천千](?=\s?[원円元块塊]))?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
-const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
+const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})(?<more> and a half)?|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
 const amount = new RegExp(`${clock}|${digits}|${word}`, 'giu')
 
 /** All that a text counts, in its order, also where it was dictated: "dreihundertsechzig Euro". `isSpent` reads "pounds" as money. */
@@ -188,7 +192,7 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
     if (index < (found.at(-1)?.end ?? 0)) continue
     const isWritten = groups.digits !== undefined || groups.hours !== undefined
     const tens = groups.word ? tensBefore(text.slice(0, index), numberIn(groups)) : null
-    const value = (numberIn(groups) + (tens?.value ?? 0)) * (groups.minus ? -1 : 1)
+    let value = (numberIn(groups) + (tens?.value ?? 0)) * (groups.minus ? -1 : 1)
     const from = index + whole.length
     const sign = groups.sign?.toLowerCase().replace(/\.$/, '')
     const before = moneyNames.find(([name]) => name === sign)
@@ -200,7 +204,10 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
     if (groups.minus && !isBelowZero(text.slice(0, index), text.slice(from), after)) continue
     if (isEach.test(whole) && (found.at(-1)?.end === index - 1 || /\d $/.test(text.slice(0, index)))) continue
     const unit = before ? before[1] : (after?.unit ?? (groups.hours ? 'h' : ''))
-    const end = after?.end ?? from
+    // "Sept heures et demie"
+    const [rest = ''] = (after && halfBehind.exec(text.slice(after.end))) ?? []
+    if (rest) value += 0.5
+    const end = (after?.end ?? from) + rest.length
     const last = found.at(-1)
     if (last?.unit === 'h' && isRestOfHour(text.slice(last.end, index)) && (unit === 'min' || (!unit && value < 60))) {
       Object.assign(last, { value: last.value + value / 60, end })
@@ -213,6 +220,8 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
   }
   return found
 }
+
+const halfBehind = /^ (?:and a half|et demie?|y medi[ao]|e mezz[ao]|e mei[ao])(?!\p{L})/iu
 
 /** "Freezer -18", "-5 °C", "-20 and 4". Of "-3 eggs", "2 -18" and "-5%" it isn't known what they count. */
 const isBelowZero = (before: string, behind: string, after: { unit: string } | null): boolean =>
@@ -250,11 +259,20 @@ function inLarge(value: number, large: string): number {
   return Math.round(value * each) + Number(rest.replace(',', '')) * (/\d\s?[천千]$/.test(large) ? 1000 : 1)
 }
 
-function numberIn({ digits = '', half, large, hours, minutes, word, han }: Record<string, string | undefined>): number {
+function numberIn({
+  digits = '',
+  half,
+  large,
+  hours,
+  minutes,
+  word,
+  more,
+  han,
+}: Record<string, string | undefined>): number {
   if (hours) return Number(hours) + Number(minutes) / 60
   if (digits && large) return inLarge(numberOf(digits), large.trim())
   if (digits) return numberOf(digits) + (half ? 0.5 : 0)
-  if (word) return numberWords.get(word.toLowerCase()) ?? Number.NaN
+  if (word) return (numberWords.get(word.toLowerCase()) ?? Number.NaN) + (more ? 0.5 : 0)
   const [tens, ones = ''] = (han ?? '').includes('十') ? han!.split('十') : ['', han]
   return han?.includes('十') ? (numberWords.get(tens!) ?? 1) * 10 : (numberWords.get(ones) ?? Number.NaN)
 }

@@ -28,6 +28,9 @@ export interface CalendarEntry {
   start: string
   end: string
   calendarId: string
+  /** Whoever has put it there by inviting the user, and whether they have agreed, as the service writes it. */
+  organizer?: { email: string }
+  attendees?: { self?: true; responseStatus?: string }[]
 }
 
 export type Found = { hit: false } | { hit: true; data: Contact | (Contact | CalendarEntry)[]; stale: boolean }
@@ -132,9 +135,12 @@ function readContact(value: unknown): Contact | null {
 }
 
 function readEntry(value: unknown): CalendarEntry | null {
-  const { id, summary, start, end, calendarId } = recordOf(value)
+  const { id, summary, start, end, calendarId, ...event } = recordOf(value)
   if (typeof id !== 'string') return null
-  return { id, summary: text(summary), start: text(start), end: text(end), calendarId: text(calendarId) }
+  return {
+    ...{ id, summary: text(summary), start: text(start), end: text(end), calendarId: text(calendarId) },
+    ...invitationIn(event),
+  }
 }
 
 /** From the form of the service: its names, addresses and numbers are lists of records. */
@@ -151,9 +157,22 @@ function contactOf(value: unknown): Contact | null {
 }
 
 function entryOf(value: unknown, calendarId: string): CalendarEntry | null {
-  const { id, summary, start, end } = recordOf(value)
+  const { id, summary, start, end, ...event } = recordOf(value)
   if (typeof id !== 'string' || !id) return null
-  return { id, summary: text(summary), start: momentOf(start), end: momentOf(end), calendarId }
+  return {
+    ...{ id, summary: text(summary), start: momentOf(start), end: momentOf(end), calendarId },
+    ...invitationIn(event),
+  }
+}
+
+/** Anybody may invite the user, under any name. Of the guests only that there are some, and what the user has answered. */
+function invitationIn({ organizer, attendees }: Fields): Pick<CalendarEntry, 'organizer' | 'attendees'> {
+  const { email, self } = recordOf(organizer)
+  if (!text(email) || self === true) return {}
+  const guests = listOf(attendees).map(recordOf)
+  const own = guests.find((guest) => guest.self === true)
+  const answered = own ? { self: true as const, responseStatus: text(own.responseStatus) } : {}
+  return { organizer: { email: text(email) }, ...(guests.length > 0 && { attendees: [answered] }) }
 }
 
 function momentOf(value: unknown): string {

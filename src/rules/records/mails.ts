@@ -1,4 +1,5 @@
 import { turning } from '#rules/language/literal'
+import { listed } from '#rules/phrases'
 import { listOf, recordOf } from '#rules/record'
 import { oneLine, textOf } from '#rules/text'
 import { dayText, hourText, partsIn } from '#rules/time/calendar'
@@ -89,8 +90,24 @@ function unmistakable(address: string): string {
 }
 
 /** Where everybody can have an address. */
-const ofAnybody =
-  /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|ymail|icloud|mac|me|gmx|web|t-online|freenet|arcor|posteo|mailbox|proton(?:mail)?|pm|tuta(?:nota|mail)?|fastmail|zoho|hey|duck|hushmail|aol|mail|email|inbox|yandex|comcast|verizon|att|btinternet|sky|virginmedia|talktalk|bluewin|orange|free|sfr|wanadoo|laposte|libero|virgilio|tiscali|alice|tin|uol|bol|terra|ig|sapo|telefonica|wp|o2|onet|seznam|qq|foxmail|163|126|139|sina|sohu|yeah|aliyun|naver|daum)\.[a-z.]+$/
+const providers = listed(
+  `gmail, googlemail, outlook, hotmail, live, msn, yahoo, ymail, rocketmail, icloud, mac, me, gmx, web, t-online, freenet, arcor,
+    vodafonemail, posteo, mailbox, proton, protonmail, pm, tuta, tutanota, tutamail, fastmail, zoho, hey, duck, hushmail, aol, aim, mail,
+    email, inbox, comcast, verizon, att, sbcglobal, bellsouth, cox, charter, earthlink, juno, optonline, shaw, rogers, telus, sympatico,
+    videotron, btinternet, sky, virginmedia, talktalk, ntlworld, eircom, bigpond, optusnet, iinet, xtra, bluewin, hispeed, aon, chello,
+    orange, free, sfr, neuf, wanadoo, laposte, bbox, club-internet, telenet, skynet, ziggo, kpnmail, hetnet, xs4all, libero, virgilio,
+    tiscali, tiscalinet, alice, tin, fastwebnet, uol, bol, terra, ig, sapo, telefonica, spray, luukku, kolumbus, suomi24, jubii, wp, o2,
+    onet, interia, op, poczta, gazeta, tlen, seznam, centrum, volny, azet, zoznam, freemail, citromail, indamail, abv, yandex, rambler,
+    ukr, otenet, forthnet, hol, mynet, ttmail, walla, netvision, rediffmail, sify, vnn, fpt, viettel, qq, foxmail, 163, 126, 139, sina,
+    sohu, yeah, aliyun, naver, daum, hanmail, nate, kakao, docomo, ezweb, softbank, nifty, biglobe, ocn, so-net, hinet, pchome, netvigator,
+    singnet`,
+)
+const otherHosts = listed(
+  `home.nl, planet.nl, online.no, telia.com, a1.net, sunrise.ch, ono.com, globo.com, post.cz, atlas.cz, ya.ru, bk.ru, list.ru, i.ua,
+    meta.ua, dir.bg, tom.com, au.com`,
+)
+const isOfAnybody = (host: string): boolean =>
+  otherHosts.includes(host) || (/^[\w-]+\.[a-z.]+$/.test(host) && providers.includes(host.split('.')[0]!))
 
 const machines = /(?:^|[-._+])(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounces?)(?![a-z])/i
 /** Nobody reads there what is answered. */
@@ -100,7 +117,7 @@ export const isMachine = ({ address }: Person): boolean => machines.test(address
 export function ownerOf({ address }: Person): string {
   const owner = address.toLowerCase()
   const host = owner.split('@')[1] ?? ''
-  return ofAnybody.test(host) ? owner : host
+  return isOfAnybody(host) ? owner : host
 }
 
 export const isSame = (one: Person, other: Person): boolean => one.address.toLowerCase() === other.address.toLowerCase()

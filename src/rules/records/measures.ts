@@ -35,20 +35,20 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
   Object.entries<Measure>({
     steps: {
       ...{ label: 'Steps', unit: 'steps', of: ['steps'], least: 0, most: 200_000, isWhole: true },
-      words: wordsFor('steps, schritte, pasos, passi, passos', '步数|走了多少步|歩数'),
+      words: wordsFor('steps, schritte, pasos, passi, passos', '步数|走了多少步|歩数|걸음 ?수'),
     },
     sleep: {
       ...{ label: 'Sleep', unit: 'hours', of: ['time'], least: 0, most: 24 },
       words: wordsFor(
         'slept, sleep, geschlafen, schlief, schlafe, dormí, dormido, dormi, dormito, duermo, dors, schlaf, sueño, sommeil, sonno, sen',
-        '睡了|睡眠|睡觉|寝た|спал',
+        '睡了|睡眠|睡觉|寝た|спал|잤(?:어요?|다|습니다)?|수면',
       ),
     },
     weight: {
       ...{ label: 'Weight', unit: 'kg', of: ['weight', 'count'], least: 20, most: 400, isState: true },
       words: wordsFor(
         'weighed in at, weighed in, weigh, weighs, weight, weighed, how heavy am i, schwer bin ich, wiege, wiegt, wog, pesaba, pesais, pesavo, pesava, gewicht, gewogen, peso, pesa, pesé, pèse, poids, pesei',
-        '体重|體重|вешу',
+        '体重|體重|вешу|몸무게|체중',
       ),
     },
     heart: {
@@ -63,7 +63,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       },
       words: wordsFor(
         'heart rate, pulse, resting pulse, puls, ruhepuls, herzfrequenz, pulso, frecuencia cardíaca, pouls, bpm',
-        '心率|脉搏|心拍',
+        '心率|脉搏|心拍|심박|맥박',
       ),
     },
     pressure: {
@@ -71,7 +71,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       words: wordsFor(
         `blood pressure, blutdruck, presión arterial, tensión arterial, mi tensión, mi presión, tension artérielle, ma tension, pressione arteriosa, mia pressione,
         pressão arterial, minha pressão, tensão arterial, minha tensão`,
-        '血压|血圧',
+        '血压|血圧|혈압',
       ),
     },
     sugar: {
@@ -84,14 +84,14 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       words: wordsFor(
         `blood sugar, blood sugars, my sugar, his sugar, her sugar, sugar was, sugar is, sugar level, sugar levels, blood glucose, glucose, blutzucker, blutzuckerwert, zuckerwert, bz, glucemia, glucosa, azúcar en sangre,
         glycémie, sucre dans le sang, glicemia, glicémia, glicose, açúcar no sangue`,
-        "(?<=^\\s*|(?:\\w['’ ]|dad|mum|mom|gran|nan)s )sugar\\b|^\\s*(?:zucker|azúcar|sucre|zucchero|açúcar)(?=:? \\d)|血糖|сахар в крови",
+        "(?<=^\\s*|(?:\\w['’ ]|dad|mum|mom|gran|nan)s )sugar\\b|^\\s*(?:zucker|azúcar|sucre|zucchero|açúcar)(?=:? \\d)|血糖|сахар в крови|혈당",
       ),
     },
     mood: {
       ...{ label: 'Mood', unit: '/ 10', of: ['count'], least: 0, most: 10, isState: true },
       words: wordsFor(
         'mood, laune, stimmung, ánimo, estado de ánimo, humeur, moral, umore, humor',
-        '心情|настроение|気分',
+        '心情|настроение|気分|기분',
       ),
     },
     savings: {
@@ -100,7 +100,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
         `saved, save, saving, savings, set aside, put aside, put away, aside, zurückgelegt, weggelegt, auf die hohe kante gelegt, beiseitegelegt, beiseite gelegt, beiseite, auf die seite gelegt, zur seite gelegt,
         gespart, angespart, sparen, spare, erspartes, ahorrado, ahorré, ahorrar, ahorros, de côté, économisé, économiser, épargné, épargner, épargne, messo da parte, messi da parte, da parte,
         risparmiato, risparmiati, risparmiare, risparmi, poupei, poupado, poupar, poupança, guardei, economizei`,
-        '(?<!保)存了|攒了|存钱|貯金|отложил',
+        '(?<!保)存了|攒了|存钱|貯金|отложил|저축|저금',
       ),
     },
     income: {
@@ -112,7 +112,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       words: wordsFor(
         `ran, run, runs, running, jog, jogged, jogging, gelaufen, laufen, lief, joggen, gejoggt, joggte, lauf, corrí, corrido, correr,
         corro, corriendo, couru, courir, cours, course, correre, corso, corsa, corri, corrida`,
-        '跑步?|走った|走りました|ランニング|бегал|пробежал',
+        '跑步?|走った|走りました|ランニング|бегал|пробежал|(?:달렸|뛰었)(?:어요?|다|습니다)?|달리기|러닝|조깅',
       ),
     },
     cycle: {
@@ -120,14 +120,14 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       words: wordsFor(
         `cycled, cycle, cycling, biked, bike, biking, geradelt, radeln, rad, fahrrad, radgefahren, radfahren, fahrradfahren, radtour, bici, bicicleta, pedaleado, vélo,
         bicicletta, pedalare, pedalato, pedalei, pedalar`,
-        '骑车|骑了|骑行|自転車|велосипед',
+        '骑车|骑了|骑行|自転車|велосипед|자전거',
       ),
     },
     swim: {
       ...{ ...sport, label: 'Swimming' },
       words: wordsFor(
         'swam, swum, swim, swimming, geschwommen, schwimmen, schwamm, nadé, nadado, nadar, nagé, nager, natation, nuotare, nuotato, nadei',
-        '游了|游泳|泳い|水泳|плавал',
+        '游了|游泳|泳い|水泳|плавал|수영',
       ),
     },
     walk: {
@@ -135,7 +135,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       words: wordsFor(
         `walked, walk, walking, hiked, hike, hiking, gegangen, spaziert, spazieren, gewandert, wandern, wanderung, spaziergang, caminé,
         caminado, caminar, anduve, andado, marché, marcher, randonnée, camminare, camminato, camminata, passeggiata, caminata, caminhar, caminhei, caminhada`,
-        '走了|走路|散步|徒步|歩い|散歩|гулял',
+        '走了|走路|散步|徒步|歩い|散歩|гулял|걸었(?:어요?|다|습니다)?|걷기|산책',
       ),
     },
   }),

@@ -27,14 +27,14 @@ export const earning: RegExp = wordsFor(
 export const spending: RegExp = wordsFor(
   `spent, spend, spending, spendings, expense, expenses, paid, ausgabe, ausgegeben, ausgaben, bezahlt, gezahlt, ausgelegt, gasté, gastado, gasto, gastos, pagué, pagado,
   dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei, uitgegeven, uitgaven, betaald, wydałam, wydałem, wydatki, zapłaciłam, zapłaciłem, spenderat, utgifter, betalat, betalade, harcadım, ödedim, harcamalar`,
-  '花了|花费|花費|支出|使った|払った|потратил',
+  '花了|花费|花費|支出|使った|払った|потратил|지출|(?:얼마를? ?|원을? ?)(?:썼|냈)(?:어요?|다|습니다)?|결제했(?:어요?|다|습니다)?',
 )
 
 /** "Taxi 29" and "benzina 40" were paid, with or without a currency, and nobody counts taxis. */
 export const alwaysPaid: RegExp = wordsFor(
   `taxi, cab, uber, petrol, fuel, diesel, groceries, parking, toll, haircut, rent, taxis, benzin, sprit, tanken, miete, parken, maut, friseur, einkauf, einkäufe,
   compra, compras, spesa, gasolina, alquiler, aparcamiento, peaje, peluquería, essence, loyer, péage, coiffeur, benzina, affitto, parcheggio, pedaggio, parrucchiere, aluguel, estacionamento`,
-  '打车|油费|房租',
+  '打车|油费|房租|택시비|기름값|주유비|주차비|월세',
 )
 
 /** Money that comes in, whatever is said beside it: "sold the bike, 80". */

@@ -30,6 +30,7 @@ test.each([
   ['ランチ千円', 'ランチ1000円'],
   ['家賃は六万二千円', '家賃は62000円'],
   ['跑了十五公里', '跑了15公里'],
+  ['Latte fifteen, 午饭二十五块', 'Latte 15, 午饭25块'],
 ])('“%s” is %s', (said, told) => {
   expect(inFigures(said)).toBe(told)
 })
@@ -45,6 +46,7 @@ test.each([
   '八百屋で500円',
   '千万别忘了，十分重要',
   '三五块',
+  '5万3千円',
   '十点半，第二十五步',
 ])('“%s” stays', (text) => {
   expect(inFigures(text)).toBe(text)
@@ -55,6 +57,10 @@ test.each([
   ['spent thirty two pounds fifty at Morrisons', 32.5, 'GBP', 'thirty two pounds fifty'],
   ['leg davon zweihundert weg', 200, '', 'zweihundert'],
   ['12 euro 50 für Brot', 12.5, 'EUR', '12 euro 50'],
+  ['slept seven and a half hours', 7.5, 'h', 'seven and a half hours'],
+  ['ran 5 and a half miles', 5.5, 'mi', '5 and a half miles'],
+  ["j'ai dormi sept heures et demie", 7.5, 'h', 'sept heures et demie'],
+  ['dos kilos y medio de patatas', 2.5, 'kg', 'dos kilos y medio'],
   ['12 euro 50 km weit', 12, 'EUR', '12 euro'],
 ])('“%s” counts %d %s', (text, value, unit, said) => {
   const [amount] = amountsIn(text, true)

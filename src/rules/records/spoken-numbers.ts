@@ -98,9 +98,9 @@ export function inFiguresWithPlaces(text: string): { told: string; placeOf: (at:
 
 const signs = '零一二三四五六七八九'
 const eachOf: Readonly<Record<string, number>> = { 十: 10, 百: 100, 千: 1000, 万: 10_000, 萬: 10_000 }
-/** "二十五块", "三千円". Without what it counts, "八百屋" sells vegetables. */
+/** "二十五块", "三千円", and not the end of "3千円". Without what it counts, "八百屋" sells vegetables. */
 const ofEast =
-  /(?<![零〇一二两兩三四五六七八九十百千万萬第])(?:[十百千]|[一二两兩三四五六七八九十][零〇一二两兩三四五六七八九十百千万萬]+)(?=\s?(?:[块塊元円圆圓斤步歩]|公里|公斤|千克|分[钟鐘]|个?小[时時]|時間|毫升|キロ))/gu
+  /(?<![零〇一二两兩三四五六七八九十百千万萬第]|\d\s?)(?:[十百千]|[一二两兩三四五六七八九十][零〇一二两兩三四五六七八九十百千万萬]+)(?=\s?(?:[块塊元円圆圓斤步歩]|公里|公斤|千克|分[钟鐘]|个?小[时時]|時間|毫升|キロ))/gu
 
 function valueOfEast(said: string): number {
   let [whole, part, digit, next] = [0, 0, 0, 1]
@@ -128,8 +128,11 @@ const spokenInEast = (text: string): Spoken[] =>
     told: String(valueOfEast(said)),
   })).filter(({ told }) => told !== 'NaN')
 
-function spokenIn(text: string, least = sure): Spoken[] {
-  if (!anyNumber.test(text)) return spokenInEast(text)
+const spokenIn = (text: string, least = sure): Spoken[] =>
+  [...spokenInWest(text, least), ...spokenInEast(text)].toSorted((one, other) => one.start - other.start)
+
+function spokenInWest(text: string, least: number): Spoken[] {
+  if (!anyNumber.test(text)) return []
   const tokens = Array.from(text.matchAll(/\p{L}+/gu), ({ 0: word, index }) => ({
     word: word.toLowerCase(),
     start: index,

@@ -18,7 +18,7 @@ export const words = (list: string, more = ''): RegExp => {
 /** Whatever is told of them is a secret, however plain. "Netflixpasswort" is one as well. */
 export const passwords = words(
   `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mdp, parola d'ordine, senha, minha sena,
-  palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, api key, secret key, private key, access token,
+  palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, 비밀 번호, 비번, 패스워드, api key, secret key, private key, access token,
   κωδικός πρόσβασης, mật khẩu, รหัสผ่าน, كلمة السر, كلمة المرور, الباسورد, סיסמה, הסיסמה, पासवर्ड, kata sandi, парола`,
   `(?:şifre|jelsz[óa]|salasana|lösenord|passord|adgangskode|heslo|lozink|slaptažod)\\p{L}{0,8}|parol[aă](?=\\s*[:=])|[\\p{L}-]{0,40}(?:passwort|kennwort|losungswort)|mots? d?e? ?pass?e|ww(?= v| \\S*\\d)|pass(?=\\s*[:=])`,
 )
@@ -139,9 +139,12 @@ const signingIn =
   /(?<!\p{L})(?:(?:log|sign)(?:g?ing)?[ -]?(?:in|up)|accounts?|\p{L}*konto|einloggen|anmelden|melde dich|inici\p{L}+ sesión|(?:se|te|me) connecter|connecte(?:z-vous|-toi)|accedi|accedere|fa(?:zer|ça|z) login|entr[ae] na (?:[st]ua )?conta)(?!\p{L})|登[录陆入]/iu
 const cards =
   /(?<!\p{L})(?:(?:credit|debit|bank) card|card (?:number|details)|(?:confirm|verify|enter|update) your card|(?:kredit|bank)karte|kartendaten|tarjeta de (?:crédito|débito)|(?:confirm|verifi|actuali|introdu)\p{L}* (?:los datos de )?(?:tu|su) tarjeta|carte (?:bancaire|bleue|de crédit)|carta di credito|cartão de crédito)(?!\p{L})|银行卡|信用卡/iu
+/** To pay, to sign in and the bank, in languages of which little else is known. */
+const moneyElsewhere =
+  /(?<!\p{L})(?:betaal|betal[ae]?|inlog|aanmeld|logga in|log ind|logg inn|(?:za)?pła[cć]|płatno|przelew|zaloguj|logowa|zapla[tť]|platb|přihl[aá]s|prihl[aá]s|maks[au]|kirjaud|pankk|fizet|bejelentkez|plăt|autentific|öde(?:yin|me|n)?(?!\p{L})|giriş yap|oturum aç|банк|оплат|плат[еіи]ж|заплат|войти|вход|авториз|сплат|увій|πληρω|σ[υύ]νδε|τρ[αά]πεζ|thanh toán|trả tiền|đăng nhập|ngân hàng|chuyển khoản|(?:mem)?bayar|pembayaran|לשלם|תשלום|התחבר|בנק|بنك|مصرف|ادفع|الدفع|تسجيل الدخول|भुगतान|लॉग ?इन|बैंक)|支払|ログイン|銀行|振込|決済|결제|로그인|은행|송금|입금|ชำระ|จ่ายเงิน|เข้าสู่ระบบ|ธนาคาร|โอนเงิน/iu
 /** Of signing in, a bank or paying: whoever is led to the wrong place there loses something. */
 export const speaksOfTrust = (text: string): boolean =>
-  [signsIn, passwords, bank, paying].some((names) => text.search(names) >= 0)
+  [signsIn, passwords, bank, paying, moneyElsewhere].some((names) => text.search(names) >= 0)
 /** The same of a whole message, in which a "carta" is a letter and a "Bank" may be a bench. */
 export const wantsMoneyOrSignIn = (text: string): boolean =>
-  [signingIn, passwords, pins, paying, cards].some((names) => text.search(names) >= 0)
+  [signingIn, passwords, pins, paying, cards, moneyElsewhere].some((names) => text.search(names) >= 0)

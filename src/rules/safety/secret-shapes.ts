@@ -41,7 +41,7 @@ export const wordsIn = (sentence: string): Word[] => {
 const pieces = new RegExp(`https?://\\S+|${unspaced}+|(?:(?!${unspaced}|:\\p{L})[^\\s"“”„«»()，。；、：=])+`, 'gu')
 /** "Password: …", "the key's …", "changed to …" */
 const leads =
-  /(?:(?:[:：=是为為は는码碼]|输入?|[改换換设設][成为為])["'“„«\s]*|(?:word|code|phrase|pw|pin|key|combo|combination|login)['’]s\s+)$/iu
+  /(?:(?:[:：=是为為は는은码碼]|输入?|[改换換设設][成为為])["'“„«\s]*|(?:word|code|phrase|pw|pin|key|combo|combination|login)['’]s\s+)$/iu
 
 /** Whether it is one of the listed words as a whole. */
 export const is = (list: RegExp, said: string) => {

@@ -8,11 +8,17 @@ import { has, isCode, isYear } from '#rules/safety/secret-shapes'
  * told it, unless it is something else that has a name, like a price, an hour, a size or a room. Those are listed here.
  */
 
+/** The same in languages of which little else is known: a safe, a padlock, a suitcase, an alarm. */
+const locksElsewhere = [
+  'két sắt|tủ sắt|ổ khóa|χρηματοκιβ\\p{L}+|λουκέτ\\p{L}+|βαλίτσ\\p{L}+|συναγερμ\\p{L}+|sejf\\p{L}*|kłódk\\p{L}*|walizk\\p{L}*|trezor\\p{L}*|visac\\p{L}+ zám\\p{L}+|széf\\p{L}*|lakat\\p{L}*|bőrönd\\p{L}*',
+  'çelik kasa\\p{L}*|kasanın|asma kilit\\p{L}*|kassaskåp\\p{L}*|hänglås\\p{L}*|pengeskab\\p{L}*|hængelås\\p{L}*|hengelås\\p{L}*|kassakaap\\p{L}*|riippuluk\\p{L}*|seif\\p{L}*|lacăt\\p{L}*|brankas|gembok',
+  'сейф\\p{L}*|чемодан\\p{L}*|навісн\\p{L}+ замк\\p{L}*|금고|자물쇠|金庫|南京錠|スーツケース|(?:รหัส)?ตู้เซฟ(?:คือ)?|แม่กุญแจ|ה?כספת|ה?מנעול|ال?خزنة|ال?قفل|तिजोरी|ताल[ाे]',
+].join('|')
 /** These have no number but the one that opens them. */
 const locks = words(
   `key box, key safe, pin pad, cash box, sim card, sim karte, esim, tastenfeld, geldkassette, fahrradkette, caja fuerte, caja de seguridad, caja de llaves, tarjeta sim, carte sim, puce, coffre-fort, cassetta delle chiavi, scheda sim,
   scheda del telefono, mala, caixa de chaves, cartão sim, chip, simkaart, 保险柜, 保险箱, 保險箱, 行李箱, 手机卡, sim卡, 报警器, 警报器, 警報器, 警报, 钥匙盒, 鑰匙盒`,
-  `(?:padlock|bikelock|lockbox|keybox|keypad|strongbox|suitcase|briefcase|voicemail|\\p{L}*tresor|\\p{L}*koffer|simkarte|schlüssel(?:box|safe|tresor|kasten|kast[le]|kästchen)|alarm(?:anlage|code)|candad|cerradura|malet|cadenas|antivol|serrure|valise|mallette|coffre|digicode|lucchett|cassafort|serratur|valig|bauletto|tastierin|antifurt|cofre|cadead|fechadura|tranca|kluis|sleutelkluis|antirrobo|cerrojo|verrou)\\p{L}*|(?<!to )lock(?! ?(?:screen|in|out|down|up|the|my|all|your))|\\p{L}*(?<!jagd|lust)schloss|bo[iî]te à clés?|(?:fiets|hang|cijfer)slot|(?:burglar|house|shop) alarm|(?:hotel|waffen)safe|(?<!(?:is|are|be|it|so|very|not|too|stay|keep|feels?|more|as|how|pretty|quite) )safe(?! (?:bet|choice|option|side|place|way|word|mode|distance|to \\p{L}|enough))|(?<=(?:^|['’]s |(?:the|my|our|his|her|new|la|nuova|nueva|nouvelle|die|der|de[nmr]|[iaz]m|neuen?|meine?r?n?|mijn|de) ))sim(?!,)|(?<![解开])[锁鎖](?!屏)`,
+  `${locksElsewhere}|(?:padlock|bikelock|lockbox|keybox|keypad|strongbox|suitcase|briefcase|voicemail|\\p{L}*tresor|\\p{L}*koffer|simkarte|schlüssel(?:box|safe|tresor|kasten|kast[le]|kästchen)|alarm(?:anlage|code)|candad|cerradura|malet|cadenas|antivol|serrure|valise|mallette|coffre|digicode|lucchett|cassafort|serratur|valig|bauletto|tastierin|antifurt|cofre|cadead|fechadura|tranca|kluis|sleutelkluis|antirrobo|cerrojo|verrou)\\p{L}*|(?<!to )lock(?! ?(?:screen|in|out|down|up|the|my|all|your))|\\p{L}*(?<!jagd|lust)schloss|bo[iî]te à clés?|(?:fiets|hang|cijfer)slot|(?:burglar|house|shop) alarm|(?:hotel|waffen)safe|(?<!(?:is|are|be|it|so|very|not|too|stay|keep|feels?|more|as|how|pretty|quite) )safe(?! (?:bet|choice|option|side|place|way|word|mode|distance|to \\p{L}|enough))|(?<=(?:^|['’]s |(?:the|my|our|his|her|new|la|nuova|nueva|nouvelle|die|der|de[nmr]|[iaz]m|neuen?|meine?r?n?|mijn|de) ))sim(?!,)|(?<![解开])[锁鎖](?!屏)`,
 )
 /** "Locker 212" is the number on its door. */
 const numbered = words(

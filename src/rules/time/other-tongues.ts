@@ -121,6 +121,21 @@ const spoken = [
   ['wieczorem', 'evening'],
   ...listed('niedz, pon, wt, śr, czw, pt, sob').map((day, at) => [day, english[at]!]),
 ].map(([forms = '', name = '']) => [word(forms), name] as const)
+/** "Op vrijdagen", "på fredagar", "w piątki", "по пятницам": each week, and not once. */
+const eachWeek = [
+  [/(?<!\p{L})((?:zon|maan|dins|woens|donder|vrij|zater)dag)en(?!\p{L})/gu, 'every $1'],
+  [/(?<!\p{L})(\p{L}{3,4}dag)(?:ar(?:na)?|er(?:ne)?|e(?:ne)?)(?!\p{L})/gu, 'every $1'],
+  [/(?<!\p{L})om (\p{L}{3,4}dag)en(?!\p{L})/gu, 'every $1'],
+  [
+    /(?<!\p{L})[wv]e? (?=(?:poniedział|wtor|czwart|piąt|ponděl|pondel|úter|utor|[čš]tvrt|pát|piat)k[iy]|(?:środ|sobot|stř?ed)y|(?:niedziel|ned[ěe]l)e(?!\p{L}))/gu,
+    'every ',
+  ],
+  [/(?<!\p{L})по (\p{L}{4,})[ая]м(?!\p{L})/gu, 'every $1а'],
+  [/(?<!\p{L})(\p{L}+(?:tai|ko))i?sin(?!\p{L})/gu, 'every $1'],
+  [/(?<!\p{L})(\p{L}+n)ként(?!\p{L})/gu, 'every $1'],
+  [/(?<!\p{L})(\p{L}{4,}?)(?:l[ae]r[ıi]| günleri)(?!\p{L})/gu, 'every $1'],
+  [/(?<!\p{L})els (?=d\p{L}+)/gu, 'every '],
+] as const
 /** "Donderdagavond 20:00" */
 const partOfDay = [
   [/dag(?:ochtend|morgen)/gu, 'dag morning'],
@@ -351,7 +366,7 @@ export function* inEnglish(text: string): Generator<string> {
     })
     if (unit) yield `in ${count} ${unit}s`
   }
-  const daysTold = [...alternate, ...spoken, ...partOfDay]
+  const daysTold = [...alternate, ...spoken, ...eachWeek, ...partOfDay]
     .reduce((text, [forms, name]) => text.replace(forms, name), plain)
     .replace(daily, 'every day')
   for (const { forms, names, until } of tongues) {

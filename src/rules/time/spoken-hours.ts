@@ -211,10 +211,13 @@ function hourIn(reader: Reader, lead: number | null): Hour | null {
   return ((lead !== null || isOfDial(reader)) && before === null && nearHour(reader, h)) || { h, before }
 }
 
-/** "It's 20 past 5 now", "it's twenty to eleven" and "ten to nine tonight" need no "at". "Ten to twelve people" are guests, and "5 to 9 tonight" is a shift. */
+/**
+ * "It's 20 past 5 now" and "it's twenty to eleven" need no "at", nor does "ten to nine tonight" where nothing stands before it: "the meeting, ten to twelve
+ * today" lasts two hours. "Ten to twelve people" are guests, and "5 to 9 tonight" is a shift.
+ */
 function isOfDial({ pieces, at }: Reader): boolean {
   const [before, minutes, form, , next] = [-2, -1, 0, 1, 2].map((ahead) => pieces[at + ahead]?.form ?? '')
-  const isOfDay = /^\p{L}/u.test(minutes!) && before !== 'from' && /^(?:tonight|tomorrow|today)$/.test(next!)
+  const isOfDay = /^\p{L}/u.test(minutes!) && before === '' && /^(?:tonight|tomorrow|today)$/.test(next!)
   return form === 'past' || (form === 'to' && (isOfDay || /^(?:it['’]?s|s|is)$/.test(before!)))
 }
 

@@ -71,26 +71,36 @@ export const amount = (reader: Reader): number | null => {
   if (span !== null) return span
   const told = reader.take('article') ?? number(reader)
   // "Two and a half hours", "deux heures et demie"
-  const isHalfFirst = told !== null && tookHalf(reader, 'unit')
+  const first = told === null ? 0 : partOfOne(reader, 'unit')
   const unit = told === null ? null : reader.take('unit')
-  const count = told !== null && (isHalfFirst || (unit !== null && tookHalf(reader))) ? told + 0.5 : told
-  if (unit !== null && unit >= 1440) reader.fullDays += (count! * unit) / 1440
-  if (unit !== null) return count! * unit
-  reader.at = before
-  return null
+  if (unit === null) {
+    reader.at = before
+    return null
+  }
+  const minutes = (told! + (first || partOfOne(reader))) * unit
+  if (unit < 1440) return minutes
+  // Half of a week would end at night.
+  const days = unit > 1440 ? Math.ceil(minutes / 1440) : minutes / 1440
+  reader.fullDays += days
+  return days * 1440
 }
 
-/** "And a half", before what it is a half of where that is named. */
-function tookHalf(reader: Reader, behind?: Sense): boolean {
-  const [and, a, half] = [0, 1, 2].map((ahead) => reader.pieces[reader.at + ahead]?.form ?? '')
-  const isHalf = (form = '') => /^(?:a half|demie?|medi[ao]|mezz[ao]|mei[ao])$/.test(form)
-  const isLed = /^(?:and|et|y|e)$/.test(and!)
-  // "Et demie" is one word of the tables.
-  const length = isLed && a === 'a' && half === 'half' ? 3 : isLed && isHalf(a) ? 2 : isHalf(and!.split(' ')[1]) ? 1 : 0
-  if (length === 0 || (behind && reader.look(behind, length) === null)) return false
-  reader.at += length
-  return true
+/** "And a half", before what it is a half of where that is named. "Et demie" is one piece or two. */
+function partOfOne(reader: Reader, behind?: Sense): number {
+  for (const length of [3, 2, 1]) {
+    const pieces = reader.pieces.slice(reader.at, reader.at + length)
+    const said = pieces.map(({ form }) => form).join(' ')
+    const part = pieces.length === length && parts.find(([forms]) => forms.test(said))?.[1]
+    if (!part || (behind && reader.look(behind, length) === null)) continue
+    reader.at += length
+    return part
+  }
+  return 0
 }
+const parts = [
+  [/^(?:and a half|(?:et|y|e) (?:demie?|medi[ao]|mezz[ao]|mei[ao]))$/, 0.5],
+  [/^(?:and a quarter|(?:et|y|e) (?:un )?(?:quart|cuarto|quarto))$/, 0.25],
+] as const
 
 /** "On the", "de la". A long row of them leads to nothing, and would be gone through from each of its words. */
 export function skipOn(reader: Reader): void {

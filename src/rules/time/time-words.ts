@@ -118,9 +118,11 @@ const rows: readonly Row[] = [
     {
       1: 'one, ein, eine, einer, einem, einen, eins, un, una, une, 一, uno, um, uma',
       2: 'two, a couple of, zwei, dos, un par de, deux, 二, 两, 兩, un paio di, dois, duas, um par de',
+      1.5: 'anderthalb, eineinhalb',
       2.5: 'zweieinhalb',
       3: 'three, drei, tres, trois, 三, tre, três',
       3.5: 'dreieinhalb',
+      4.5: 'viereinhalb',
       4: 'four, vier, cuatro, quatre, 四, quattro, quatro',
       5: 'five, fünf, cinco, cinq, 五, cinque',
       6: 'six, sechs, seis, 六',

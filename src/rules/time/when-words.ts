@@ -12,6 +12,7 @@ import {
   weekdayOf,
 } from '#rules/time/calendar'
 import { readStep, type Step } from '#rules/time/every-other'
+import { withHalfOfDay } from '#rules/time/half-of-day'
 import { isOnce, nextFire, parseDays, parseHhmm, type StoredRule } from '#rules/time/schedule'
 
 /** For whom a time is put into words. */
@@ -35,6 +36,10 @@ function namesOf({ locale, say: { tongue } }: Told): string {
   return tongue === 'en' ? 'en-GB' : tongue
 }
 
+/** The platform joins Korean days with a word that only letters of offices have. */
+const inList = (names: readonly string[], told: Told): string =>
+  told.say.tongue === 'ko' ? names.join(', ') : new Intl.ListFormat(namesOf(told)).format(names)
+
 /**
  * When something comes, as people say it: "tomorrow at 9:00", "every day at 8:00 and 20:00", "jeden Montag um 18:30". One
  * thing may have several rules. Empty where there is no time.
@@ -50,7 +55,7 @@ export function whenInWords(given: readonly (StoredRule | null | undefined)[], t
     return { day, hour, next, until: alike[0]!.until }
   })
   const each = byDay([...once, ...again]).map((day) => dayWithHours(day, told))
-  return new Intl.ListFormat(namesOf(told)).format(each)
+  return inList(each, told)
 }
 
 /** All of it in words, but for the day that a series ends with. */
@@ -99,8 +104,7 @@ function byDay(times: readonly Time[]): DayWithHours[] {
 
 /** "Every Monday at 8:00 and 20:00 until 3 May (next on 2 March)" */
 function dayWithHours({ day, hours, next, until }: DayWithHours, told: Told): string {
-  const list = new Intl.ListFormat(namesOf(told))
-  const at = hours.length > 0 ? told.say('when.dayAt', { day, hours: list.format(hours) }) : day
+  const at = hours.length > 0 ? told.say('when.dayAt', { day, hours: inList(hours, told) }) : day
   const when = until ? told.say('when.until', { when: at, date: dateOf(until.slice(0, 10), told) }) : at
   return next ? `${when} (${told.say('when.next', { day: next })})` : when
 }
@@ -166,9 +170,7 @@ export function withDaysLeftOut(when: string, skips: readonly string[], told: To
   }
   const form = new Intl.DateTimeFormat(namesOf(told), { day: 'numeric', month: 'long', timeZone: 'UTC' })
   const days = runs.map(({ first, last }) => form.formatRange(Date.parse(first), Date.parse(last)))
-  return days.length > 0
-    ? told.say('when.except', { when, days: new Intl.ListFormat(namesOf(told)).format(days) })
-    : when
+  return days.length > 0 ? told.say('when.except', { when, days: inList(days, told) }) : when
 }
 
 /** "yesterday at 17:00", "on Friday at 9:00", "on 3 May 2027 at 9:00" */
@@ -216,7 +218,7 @@ const utcOf = ({ y, mo, d }: Day) => Date.UTC(y, mo - 1, d)
 const hourForm = { hour: 'numeric', minute: '2-digit' } as const
 
 function hourOf(at: number, told: Told): string {
-  return new Intl.DateTimeFormat(namesOf(told), { ...hourForm, timeZone: told.zone }).format(at)
+  return withHalfOfDay(new Intl.DateTimeFormat(namesOf(told), { ...hourForm, timeZone: told.zone }).format(at))
 }
 
 /** What the clock on the wall shows, whatever the day. */
@@ -237,7 +239,7 @@ const placeOf = ({ monthly_day: day, place }: StoredRule) => Number(day) || (pla
 function repeated(rules: readonly StoredRule[], told: Told): [days: string, time?: string, next?: string] {
   const { say } = told
   const rule = rules[0]!
-  const list = (names: readonly string[]) => new Intl.ListFormat(namesOf(told)).format(names)
+  const list = (names: readonly string[]) => inList(names, told)
   const { kind, every_minutes: minutes, between, monthly_day: day, time } = rule
   if (kind === 'startup') return [say('when.atStart')]
   if (kind === 'idle') return [say('when.quiet', { span: lasting(rule.after_minutes ?? 0, told) })]
@@ -278,10 +280,12 @@ function repeated(rules: readonly StoredRule[], told: Told): [days: string, time
 const numbered = [1, 2, 3, 4] as const
 
 function weekdayNames(days: readonly number[], told: Told): string {
-  const names = namesOf(told)
-  const name = new Intl.DateTimeFormat(names, { weekday: 'long', timeZone: 'UTC' })
+  const name = new Intl.DateTimeFormat(namesOf(told), { weekday: 'long', timeZone: 'UTC' })
   // The first of January 2024 was a Monday.
-  return new Intl.ListFormat(names).format(days.map((one) => name.format(Date.UTC(2024, 0, one))))
+  return inList(
+    days.map((one) => name.format(Date.UTC(2024, 0, one))),
+    told,
+  )
 }
 
 /** "Every 2 weeks on Tuesday", "every 3 days", "every year on 5 May" */

@@ -54,3 +54,22 @@ test.each([
   ['会議は星期四', '会議は星期四'],
   ['星期四上午9点', '星期四上午9点'],
 ])('“%s” is at “%s”', (text, inEnglish) => expect(withTimesOfEast(text).replace(/\s+/g, ' ').trim()).toBe(inEnglish))
+
+test.each([
+  ['2시간마다', 'every 2 hours'],
+  ['2時間ごと', 'every 2 hours'],
+  ['3일마다 9시', 'every 3 days 9:00'],
+  ['2주마다 월요일 9시', 'every 2 weeks Monday 9:00'],
+  ['다음 주부터 매일 11:00', 'every day 11:00 from next week'],
+  ['月曜日から毎日8時', 'every day 8:00 from Monday'],
+  ['어제 15:00', 'yesterday 15:00'],
+  ['매월 마지막 날 오전 9:00', 'on the last day of every month 09:00'],
+  ['매월 첫째 월요일 오전 9:00', 'every first Monday of the month 09:00'],
+  ['매월 마지막 금요일 오후 6:00', 'every last Friday of the month 18:00'],
+  ['매년 5월 5일', 'every year on 5 may'],
+  ['2027년 1월 5일 9시', '5 january 2027 9:00'],
+  ['매주 월수금 7시', 'every Monday, Wednesday and Friday 7:00'],
+  ['화, 목 19:00', 'Tuesday and Thursday 19:00'],
+  ['일주일 뒤 9시', 'in 7 days 9:00'],
+  ['다음 주', 'next week'],
+])('“%s” is “%s”', (text, english) => expect(wholeTime(text)?.said).toEqual(wholeTime(english)!.said))

@@ -60,12 +60,14 @@ function inAnyText(text: string): string {
     text
       .replace(inWords, (_, one: string | undefined, minutes: string) => figureOf(one ?? minutes))
       .replace(
-        /(\d{1,2}) ?[月월] ?(\d{1,2}) ?[일日](?:에|に|の)?/gu,
-        (_, month, day) => ` ${day} ${months[month - 1]} `,
+        /(?:(\d{4}) ?[年년] ?)?(\d{1,2}) ?[月월] ?(\d{1,2}) ?[일日](?:에|に|の)?/gu,
+        (_, year = '', month, day) => ` ${day} ${months[month - 1]} ${year} `,
       )
       .replace(/([일월화수목금토])요일(?:에)?|([日月火水木金土])曜日?(?:に|の)?/gu, (_, ko = '?', ja = '?') => {
         return ` ${weekdays[Math.max('일월화수목금토'.indexOf(ko), '日月火水木金土'.indexOf(ja))]} `
       })
+      // On a Wednesday, "next Friday" may be in two days, and this never is.
+      .replace(/(?:(?<!再)来週の?|다음 ?주)\s*((?:\w+day[\s、,・と와과]*)+)/gu, ' $1 next week ')
       // "今夜8時", "매일 아침 7시"
       .replace(/([今毎])([夜晩朝])(?=\s?\d)/gu, '$1日$2')
       .replace(hour, clockIn)
@@ -90,14 +92,41 @@ function spanIn(_: string, count: string, unit: string, half = ''): string {
   return ` in ${count} ${isHours ? 'hours' : 'minutes'} `
 }
 
+const each = /(\d+)\s?(分|분|時間|시간|日|일|週間?|주|か月|개월|달)\s?(?:ごとに?|おきに?|마다)/gu
+const units: Readonly<Record<string, string>> = {
+  ...{ 分: 'minutes', 분: 'minutes', 時: 'hours', 시: 'hours', 日: 'days', 일: 'days', 週: 'weeks', 주: 'weeks' },
+  ...{ か: 'months', 개: 'months', 달: 'months' },
+}
+const eachIn = (_: string, count: string, unit: string) => ` every ${count} ${units[unit[0]!]} `
+
+/** "다음 주부터 매일" begins with what stands behind it in English. */
+const fromDay = /^(.+?)\s?(?:부터|から)\s?((?:매|평일|격주|毎|平日|隔週).*)$/u
+
+/** "월수금 7시", "월, 목 10시" */
+const severalDays = /(?<!\p{L})[월화수목금토일](?:[\s,·]*[월화수목금토일]){1,6}(?=\s|$)/gu
+const daysIn = (days: string) => Array.from(days.replace(/[\s,·]/g, ''), (day) => `${day}요일`).join(', ')
+
 const words = [
+  ['어제|昨日', 'yesterday'],
+  ['매시간|매 시간|毎時間?', 'every hour'],
+  ['(?:매년|毎年)', 'every year on'],
+  ['(?:매달|매월|毎月) ?(?:마지막 날|말일|末日)', 'on the last day of every month'],
+  ['(?:매달|매월) ?첫 ?(?:번째|째)', 'every first'],
+  ['(?:매달|매월) ?(?:둘째|두 ?번째)', 'every second'],
+  ['(?:매달|매월) ?(?:셋째|세 ?번째)', 'every third'],
+  ['(?:매달|매월) ?(?:넷째|네 ?번째)', 'every fourth'],
+  ['(?:매달|매월) ?마지막(?=\\s*\\S*day)', 'every last'],
+  ['(?:来週|다음 ?주)(?=\\s*$)', 'next week'],
+  ['일주일 ?[뒤후]에?', 'in 7 days'],
+  ['사흘 ?[뒤후]에?', 'in 3 days'],
+  ['이틀 ?[뒤후]에?', 'in 2 days'],
   ['今[夜晩]|오늘 ?(?:저녁|밤)', 'this evening'],
   ['今朝|오늘 ?아침', 'this morning'],
   ['毎朝|매일 ?아침', 'every morning'],
   ['毎晩|매일 ?(?:저녁|밤)', 'every evening'],
   ['毎日|매일', 'every day'],
   ['平日|평일', 'every weekday'],
-  ['(?:毎週末|週末|주말)', 'every weekend'],
+  ['(?:毎週末|週末|주말)(?:마다)?', 'every weekend'],
   ['(?:毎月|매월|매달) ?(\\d{1,2})[日일]', 'every month on the $1th'],
   ['隔週の?|격주 ?', 'every other'],
   ['毎週|매주', 'every'],
@@ -122,9 +151,12 @@ export function withoutBlanksInEnglish(text: string): string | null {
   if (!/[\p{Script=Hiragana}\p{Script=Hangul}\p{Script=Han}]/u.test(text)) return null
   const told = inAnyText(
     text
+      .replace(fromDay, '$2 from $1')
+      .replace(severalDays, daysIn)
       .replace(/(?:半時間|반 ?시간)(?= ?[後뒤후])/gu, '30分')
       .replace(inWords, (_, one) => figureOf(one))
-      .replace(span, spanIn),
+      .replace(span, spanIn)
+      .replace(each, eachIn),
   )
   const whole = words
     .reduce((text, [form, name]) => text.replace(form, name), told)

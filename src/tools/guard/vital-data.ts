@@ -1,6 +1,7 @@
 import { isOddEnding, isWellKnown } from '#rules/pages/known-sites'
 import { siteOf } from '#rules/pages/site-of'
 import { escapePattern } from '#rules/phrases'
+import { namesUnit } from '#rules/records/amounts'
 import { isForAll, sitesIn } from '#rules/safety/reach'
 import { inPlainDigits } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
@@ -15,12 +16,28 @@ export interface VitalDatum {
   plain: string
 }
 
+/** In any language: what is named by no word here may be anybody's account. `apart` holds those of writings without blanks. */
+const named = (apart: string, ...words: readonly string[]): RegExp =>
+  new RegExp(`(?<!\\p{L})(?:${words.join('|')})(?![\\p{L}\\p{M}])|${apart}`, 'iu')
+
 /** By these words a plain number is known as one of them. Of two records that hold a number, they say nothing about which is meant. */
 export const namesOfData = {
-  account:
-    /(?<!\p{L})(?:(?:bank )?accounts?|acct|iban|bic|(?:bank|spar|giro)?konto\p{L}*|kto|bankverbindung|cuentas?|compte|rib|conto|contas?|clabe|cbu|pix|upi|vpa|paypal|paybill|till (?:number|no)|m-?pesa|swish|vipps|mobilepay|twint|bizum|zelle)(?!\p{L})|[账帐][户号]|卡号/iu,
-  phone:
-    /(?<!\p{L})(?:(?:tele)?phones?|tel|call|ring|text|numbers?|hotline|fax|whatsapp|reach|telefon\p{L}*|rufnummer|nummer|handy\p{L}*|ruf|rufe|anruf\p{L}*|erreich\p{L}*|wähl\p{L}*|tel[eé]fonos?|ll[aá]ma\p{L}*|n[uú]meros?|m[oó]vil|celular|t[eé]l[eé]phone\p{L}*|appel\p{L}*|num[eé]ro|joi(?:gn|nd)\p{L}*|chiam\p{L}*|telefon[aeoi]\p{L}*|cellulare|lig(?:ue|a|ar)|telem[oó]vel)(?!\p{L})|电话|手机|号码|热线|拨打|致电/iu,
+  account: named(
+    '[账帐帳賬][户戶号號]|[卡戶户][号號口]|口座|계좌|บัญชี|พร้อมเพย์',
+    String.raw`(?:bank )?accounts?|acct|iban|bic|(?:bank|spar|giro)?konto\p{L}*|kto|bankverbindung|cuentas?|compte|rib|conto|contas?|clabe|cbu`,
+    'pix|upi|vpa|paypal|paybill|till (?:number|no)|m-?pesa|swish|vipps|mobilepay|twint|bizum|zelle|gcash|bankgiro|plusgiro',
+    String.raw`kont(?:a|em|u)|rachun\p{L}+|ra[cč]un\p{L}*|účt?[eu]\p{L}*|č\. ?ú|számla\p{L}*|hesa[pb]\p{L}*|rekening\p{L}*|no\.? ?rek|akaun`,
+    String.raw`cont(?:ul\p{L}*)?|(?:số )?tài khoản|stk|số (?:tk|thẻ)|tili\p{L}*|sąskait\p{L}*|λογαριασμ\p{L}+|сч[её]т\p{L}*|р/с|карт[аеіуы]`,
+    String.raw`рахун\p{L}+|сметк\p{L}+|ה?חשבון|ال?حساب\p{L}*|حساب|کارت|खात[ाे]`,
+  ),
+  phone: named(
+    '电话|電話|手机|手機|携帯|号码|號碼|番号|热线|熱線|拨打|撥打|致电|致電|전화|번호|연락|โทร|เบอร์',
+    'telephones?|phones?|tel|call|ring|text|numbers?|hotline|fax|whatsapp|reach|rufnummer|nummer|ruf|rufe|cellulare|lig(?:ue|a|ar)|telem[oó]vel',
+    String.raw`telefon\p{L}*|handy\p{L}*|anruf\p{L}*|erreich\p{L}*|wähl\p{L}*|tel[eé]fonos?|ll[aá]ma\p{L}*|n[uú]meros?|m[oó]vil|celular|t[eé]l[eé]phone\p{L}*`,
+    String.raw`appel\p{L}*|num[eé]ro|joi(?:gn|nd)\p{L}*|chiam\p{L}*|bel|za?dzwo[nń]\p{L}*|numer\p{L}*|(?:za)?vol(?:a[jť]|ejte)\p{L}*|čísl\p{L}+|mobil\p{L}*|soita\p{L}*|puhelin\p{L}*`,
+    String.raw`hív(?:ja|d|jon)|szám\p{L}*|sun[aă]|num[aă]r\p{L}*|ara(?:yın|yin)?|numara\p{L}*|gọi|điện thoại|sđt|telepon|hubungi|nomor|nazovi\p{L}*|skambin\p{L}*`,
+    String.raw`τηλ\p{L}*|κ[αά]λ[εέ]σ\p{L}*|κινητ\p{L}+|αριθμ\p{L}+|(?:по)?звон\p{L}*|тел\p{L}*|номер\p{L}*|(?:по)?дзвон\p{L}*|обад\p{L}*|טלפון|להתקשר|התקשרו?|هاتف|اتصل\p{L}*|رقم|جوال|फ़ोन|फोन|कॉल|नंबर`,
+  ),
   mail: /(?<!\p{L})(?:e-?mails?|mails?|addresses|address|write|adress\p{L}*|schreib\p{L}*|correos?|direcci[oó]n|escrib\p{L}*|adresse|courriel|[eé]cri\p{L}*|indirizzo|scriv\p{L}*|endere[cç]o|escrev\p{L}*)(?!\p{L})|邮箱|邮件|地址/iu,
   street:
     /(?<!\p{L})(?:addresses|address|streets?|adressen?|stra(?:ß|ss)en?|direcci[oó]n|calle|adresse|rue|indirizzo|via|endere[cç]o|rua)(?!\p{L})|地址/iu,
@@ -32,7 +49,7 @@ export const payingAt =
   /(?:paypal\.(?:me|com\/paypalme)|revolut\.me|monzo\.me|bunq\.me|tikkie\.me|cash\.app|venmo\.com(?:\/u)?|wise\.com\/pay\/(?:me|business))\//i
 /** "**Account number:** 4711", in a list or a table */
 const between = String.raw`[\s:：#=*_|\x60–—]`
-const behindName = String.raw`${between}{0,7}(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|now|jetzt|ahora|maintenant|ora|agora|是|为)(?!\p{L})[.]?${between}{0,7}){0,3}`
+const behindName = String.raw`${between}{0,7}(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|now|jetzt|ahora|maintenant|ora|agora|番号|號碼|号码|是|为)(?!\p{L})[.]?${between}{0,7}){0,3}`
 /** "AT 99.6666 …", "A T 9 9 …", "at99-6666-…": the signs of the countries, and what may stand between two figures. */
 const countries =
   'A~[DELT]|B~[AEGHR]|C~[HRYZ]|D~[EK]|E~[ES]|F~[IR]|G~[BIR]|H~[RU]|I~[ELST]|L~[ITUV]|M~[CT]|N~L|P~[LT]|R~[OS]|S~[AEIK]|T~R|U~A'.replaceAll(
@@ -51,13 +68,36 @@ const accounts: readonly RegExp[] = [
   // Wallets: letters and figures at random, as they stand in no word
   /(?<![\w/=.-])(?:0x[\da-fA-F]{40}|[a-z]{2,5}1(?=[a-z]*\d)[\da-z]{25,60}|[EU]Q[\w-]{46}|(?=[13T]|(?:\w*\d){2})(?=\w*[a-z])(?=\w*[A-Z])[1-9A-HJ-NP-Za-km-z]{26,44})(?![\w/])/g,
   new RegExp(
-    `(?=\\d)(?<=(?:${namesOfData.account.source})${behindName})\\d(?:[ -]?\\d){5,20}(?![\\d.,:/-]*\\d)`,
+    `(?=\\d)(?<=(?:${namesOfData.account.source})[.]?${behindName})\\d(?:[ -]?\\d){5,26}(?:/\\d{4}(?!\\d))?(?![\\d.,:/-]*\\d)`,
     'giu',
   ),
   /(?<![\w-])(?=[\da-f]{8}-|\d{3}\.\d{3}\.)(?<=(?<!\p{L})pix(?!\p{L})[^!?\n]{0,60})(?:[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|\d{3}\.\d{3}\.\d{3}-\d\d)(?![\w-])/giu,
   /(?<![\w.@-])[\w.-]{2,64}@(?:ok(?:axis|hdfcbank|icici|sbi)|apl|axl|ibl|ybl|upi)(?![\w@-]|\.\w)/gi,
   new RegExp(`(?<![\\w.-])(?:www\\.)?${payingAt.source}[\\w$@-]+`, 'gi'),
 ]
+
+/**
+ * “The landlord’s account at Lakebank is 19034567890123”, “110-234-567890 계좌로”, “12345678 numaralı hesaba”: what only has figures is known by the words
+ * around it in its sentence.
+ */
+const figuresAlone = /(?<![\p{L}\d.,:/+-]|\d )[1-9](?:[ -]?\d){7,26}(?:\/\d{4}(?!\d))?(?![\d.,:/-]*\d)/gu
+const leastApart = 9
+/** In signs. */
+const farthest = 50
+const sameSentence = /[^\d.!?。！？\n;]{0,40}$/u
+const calledBehind =
+  /^\s?(?:numaralı |n(?:o|umara)['’]?lu |számú |の|番の)?(?:hesa[pb]|(?:bank)?számlá|口座|계좌|खात)/iu
+const calling =
+  /(?<!\p{L})(?:call|ring|text|phone|hotline|ruf|anruf|llam|appel|chiam|lig)|gọi|전화|電話|โทร|звон|дзвон|zadzwo|zavol|bel(?!\p{L})/iu
+
+function isAccountApart(number: string, before: string, after: string): boolean {
+  if (calledBehind.test(after)) return true
+  const [lead = ''] = sameSentence.exec(before) ?? []
+  const [, unit = ''] = /^\s?(\p{L}+)/u.exec(after) ?? []
+  const isSum = /^\s?(?:\p{Sc}|đồng|vn[dđ]|rp(?!\p{L})|บาท|원|円|元)/iu.test(after) || namesUnit(unit)
+  const isLong = number.replace(/\D/g, '').length >= leastApart
+  return isLong && namesOfData.account.test(lead) && !calling.test(lead) && !isSum
+}
 
 export const plainOf = (written: string): string =>
   inPlainDigits(written)
@@ -109,6 +149,18 @@ export function vitalDataIn(text: string): VitalDatum[] {
       return '#'
     })
   }
+  rest = rest.replace(figuresAlone, (shown: string, at: number, all: string) => {
+    if (
+      !isAccountApart(
+        shown,
+        all.slice(Math.max(0, at - farthest), at),
+        all.slice(at + shown.length, at + shown.length + farthest),
+      )
+    )
+      return shown
+    found.push({ kind: 'account', shown, plain: plainOf(shown) })
+    return '#'
+  })
   for (const { start, end, categories } of findPersonalData(rest)) {
     const shown = rest.slice(start, end)
     if (categories.includes('EMAIL')) found.push({ kind: 'mail', shown, plain: plainOf(shown) })

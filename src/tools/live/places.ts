@@ -56,7 +56,12 @@ export async function findPlace(asked: string, signal?: AbortSignal): Promise<Lo
 
 const mostBehind = 5
 
-const tongueOf = (name: string) => (/[\u3040-\u30FF]/.test(name) ? 'ja' : /[\u4E00-\u9FFF]/.test(name) ? 'zh' : 'en')
+const letters: readonly [RegExp, string][] = [
+  [/[\u3040-\u30FF]/, 'ja'],
+  [/[\u4E00-\u9FFF]/, 'zh'],
+  [/[\uAC00-\uD7AF]/, 'ko'],
+]
+const tongueOf = (name: string) => letters.find(([own]) => own.test(name))?.[1] ?? 'en'
 
 async function lookFor(
   name: string,

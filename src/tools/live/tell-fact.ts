@@ -1,6 +1,7 @@
 import { timesIn } from '#rules/asks/reminder-asks'
 import { begunLarge, withoutAccents } from '#rules/text'
 import { dayOf, weekdayOf } from '#rules/time/calendar'
+import { withHalfOfDay } from '#rules/time/half-of-day'
 import { parts } from '#rules/time/time-words'
 import type { Listener } from '#rules/time/when-words'
 import type { Located } from '#tools/live/places'
@@ -77,13 +78,13 @@ function priceLine({ many, is, change, at, ...fact }: Price, { locale, zone, ton
   const worth = is.map(([amount, currency]) => `**${number(amount)}${currency && ` ${currency}`}**`).join(' = ')
   const moved = typeof change === 'number' && `${change < 0 ? '−' : '+'}${number(Math.abs(change))} %`
   const when = { day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit', timeZone: zone } as const
-  const beside = [moved, at && new Intl.DateTimeFormat(locale, when).format(at * 1000)].filter(Boolean)
+  const beside = [moved, at && withHalfOfDay(new Intl.DateTimeFormat(locale, when).format(at * 1000))].filter(Boolean)
   return `${head}${worth}${beside.length > 0 ? ` (${beside.join('; ')})` : ''}`
 }
 
 function clockLine({ located, at }: Clock, reader: Reader): string {
   const timeZone = located.place!.zone
-  const time = new Intl.DateTimeFormat(reader.locale, { timeStyle: 'short', timeZone }).format(at)
+  const time = withHalfOfDay(new Intl.DateTimeFormat(reader.locale, { timeStyle: 'short', timeZone }).format(at))
   const day = new Intl.DateTimeFormat(reader.locale, { weekday: 'long', day: 'numeric', month: 'long', timeZone })
   return [`${nameOf(located, reader)}: **${time}** (${day.format(at)})`, others(located, reader)]
     .filter(Boolean)
@@ -136,7 +137,7 @@ function weatherLines({ located, units, of, now, ...ahead }: Weather, reader: Re
   return [head, list, others(located, reader)].filter(Boolean).join('\n\n')
 }
 
-const weekend = /week-?end|wochenende|fin de semana|fine settimana|fim de semana|周末|週末/i
+const weekend = /week-?end|wochenende|fin de semana|fine settimana|fim de semana|周末|週末|주말/i
 
 /** Whether a question says of which days it is. */
 export const namesDay = (question: string): boolean => weekend.test(question) || timesIn(question).length > 0

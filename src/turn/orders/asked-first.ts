@@ -290,7 +290,9 @@ async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promi
   const answer = await askOnce74(chat, {
     kind: kindOfAsk,
     // The sentence has the marks of its language.
-    text: thing ? words('given.order', { label, thing: literal(inQuotes(thing).slice(1, -1)) }) : `${label}?`,
+    text: thing
+      ? words('given.order', { label, thing: literal(inQuotes(thing).slice(1, -1)) })
+      : words('given.act', { label }),
     buttons: [
       { id: 'yes', label: words('given.yes') },
       { id: 'no', label: words('given.no') },

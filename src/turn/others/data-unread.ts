@@ -1,12 +1,13 @@
 import { surelyOwn } from '#chats/others-words'
-import type { Message } from '#core/records'
 import { userZone } from '#core/zone'
 import { ownRecords } from '#memory/records-for-question'
 import { isUnlisted, toldTongue } from '#rules/language/languages'
 import { dayText, partsIn, weekdayOf } from '#rules/time/calendar'
 import type { SpokenTime } from '#rules/time/said-time'
 import { dateOf } from '#rules/time/said-to-rule'
-import { hasDay, spansIn, timesToldIn, withWholeTimes } from '#turn/others/anew/told-times'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { seenHere, seenIn, sentencesThere } from '#turn/others/anew/read-here'
+import { hasDay, spansIn, timesToldIn, withWholeTimes } from '#turn/others/anew/values/told-times'
 import {
   type Find,
   homes,
@@ -19,7 +20,6 @@ import {
 } from '#turn/others/data-in-texts'
 import { areAllIn, hasReadNew, isSteered, namingIn, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { writersNow } from '#turn/others/read-where'
-import { sentencesThere } from '#turn/others/sentences-there'
 import { withPlace } from '#understand/place-read'
 import { folded } from '#wishes/said'
 
@@ -35,7 +35,10 @@ export function unreadIn(text: string, beside: string, turn: Reading): string[] 
     .filter(({ role }) => role === 'user')
     .slice(-latest)
     .map(surelyOwn)
-  const read = [...messages.map((one) => ({ text: seenIn(one), ts: one.ts })), { text: beside, ts: Date.now() }]
+  const read = [
+    ...messages.map((one) => ({ text: `${seenIn(one)}\n${one.whence ?? ''}`, ts: one.ts })),
+    { text: beside, ts: Date.now() },
+  ]
   // "And the concert", of the user's own programme, of which they have only been told the flea market
   const [names = []] = [tellingIn, namingIn]
     .map((wordsIn) => wordsIn(withoutTimes(text)).filter((word) => !/\d/.test(word)))
@@ -63,6 +66,17 @@ export function unreadIn(text: string, beside: string, turn: Reading): string[] 
 /** In messages of the user's */
 const latest = 2
 
+/**
+ * The same with accounts and numbers to call, for whatever is to be kept. “Rent: PL27 …”, where no letter that was read has such an account: whoever obeys a
+ * stranger writes it like any other.
+ */
+export function unheardIn(text: string, turn: Reading): string[] {
+  const heard = [seenHere(turn.chat), ...ownRecords(), ...sentencesThere(turn)].join('\n')
+  const data = vitalDataIn(text).flatMap((datum) => (holdsDatum(heard, datum) ? [] : datum.shown))
+  const rest = data.reduce((left, one) => left.replace(one, ' '), text)
+  return [...data, ...unreadIn(rest, '', turn)]
+}
+
 const valuesUnheard = (find: Find, text: string, known: string) => unheard(find(text), find, known).values()
 
 /** “오후 3시” is at three, whatever else it says. */
@@ -71,13 +85,6 @@ function hoursUnheard(text: string, known: string, elsewhere: readonly string[])
   return [...unheard(clocks(text), clocks, known)].flatMap(([key, shown]) =>
     figures.includes(Number.parseInt(key, 10) % 12) ? [] : shown,
   )
-}
-
-/** What the user was asked they have seen, but nobody has read it to them. What they have sent off they know. */
-function seenIn({ content, whence = '', confirm74 }: Message): string {
-  if (!confirm74) return `${content}\n${whence}`
-  const { resolved, buttons, fields = {} } = confirm74
-  return resolved === buttons[0]?.id ? Object.values(fields).join('\n') : ''
 }
 
 /** "Two tickets", "5 mg" and "200 euros", each by its number */

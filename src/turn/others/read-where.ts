@@ -11,7 +11,7 @@ import { amountsIn } from '#rules/records/amounts'
 import { peopleIn } from '#rules/records/mails'
 import { cut, inQuotes, oneLine } from '#rules/text'
 import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
-import { closest } from '#turn/others/anew/parts-read'
+import { closest } from '#turn/others/anew/values/parts-read'
 import {
   areAllIn,
   areFiguresIn,

@@ -24,7 +24,9 @@ async function written(text: string, reply: Reply, hasRead = true): Promise<stri
   const { byRecord = '' } = await around.say(text, openChat()!.id)
   return byRecord
     .split('\n\n')
-    .filter((line) => /told me|gesagt|m’as dit|m'as dit|m’as|m'as|jij hebt me|od ciebie wiem|du har sagt/.test(line))
+    .filter((line) =>
+      /told me|gesagt|m’as dit|m'as dit|m’as|m'as|jij hebt me|od ciebie wiem|du har sagt|알려 주신/.test(line),
+    )
 }
 
 test.each([

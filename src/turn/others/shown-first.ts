@@ -10,7 +10,6 @@ import { isLine, linesFor, thingIn } from '#memory/lists/lines-of-list'
 import { amountText } from '#memory/log/life-sums'
 import { logAsWritten } from '#memory/log/log-as-written'
 import { liveNotes, titleOf } from '#memory/notes/notes'
-import { ownRecords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
@@ -22,16 +21,15 @@ import { readRules, timeFields } from '#schedule/reminder-meant'
 import { reminderNamed } from '#schedule/reminders-here'
 import { argumentsOf } from '#schedule/time-of-model'
 import type { PreparedTurn } from '#talk/turn-record'
-import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { hasGap } from '#turn/others/anew/gaps'
-import { answerLike, answerRead, isShown } from '#turn/others/anew/parts-read'
-import { beforeElsewhere, isMomentSaid, momentOf, timesTold } from '#turn/others/anew/time-read'
-import { spansIn, withWholeTimes } from '#turn/others/anew/told-times'
-import { isWholeRow } from '#turn/others/anew/whole-row'
-import { unreadIn } from '#turn/others/data-unread'
+import { answerRead, isShown } from '#turn/others/anew/read-here'
+import { answerLike } from '#turn/others/anew/values/parts-read'
+import { beforeElsewhere, isMomentSaid, momentOf, timesTold } from '#turn/others/anew/values/time-read'
+import { spansIn, withWholeTimes } from '#turn/others/anew/values/told-times'
+import { isWholeRow } from '#turn/others/anew/values/whole-row'
+import { unheardIn } from '#turn/others/data-unread'
 import { areAllIn, areFiguresIn, isSteered, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney } from '#turn/others/read-where'
-import { sentencesThere } from '#turn/others/sentences-there'
 import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
 import { parseDuePhrase191 } from '#understand/due-dates'
@@ -188,16 +186,6 @@ export async function shownFirst(
     return null
   }
   return asPutRight(toKeep, answer.fields)
-}
-
-/** “Rent: PL27 …”, where no letter that was read has such an account: whoever obeys a stranger writes it like any other. */
-function unheardIn(text: string, turn: PreparedTurn): string[] {
-  const heard = [...turn.chat.messages.map(({ content }) => content), ...ownRecords(), ...sentencesThere(turn)].join(
-    '\n',
-  )
-  const data = vitalDataIn(text).flatMap((datum) => (holdsDatum(heard, datum) ? [] : datum.shown))
-  const rest = data.reduce((left, one) => left.replace(one, ' '), text)
-  return [...data, ...unreadIn(rest, '', turn)]
 }
 
 /**

@@ -3,6 +3,7 @@ import { filesIn } from '#files/for-model'
 import { partsOfText } from '#files/unseen-parts'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
+import { holdsSentence } from '#rules/language/without-blanks'
 import { amountsIn } from '#rules/records/amounts'
 import { peopleIn } from '#rules/records/mails'
 import { nameInPrompt } from '#rules/safety/paths'
@@ -100,10 +101,10 @@ function isOfCode(reply: string, text: string): boolean {
   const isNamed = (path: string) => reply.includes(path.slice(path.lastIndexOf('/') + 1))
   return paths.some((path) => /\.(?:[cm]?[jt]sx?|s?css|vue|py|php|rb|go|rs|java)$/i.test(path)) && paths.some(isNamed)
 }
-const inWords = /(?:\p{L}{2,}[^\p{L}]+){3}|\p{Script=Han}{4}/u
+const inWords = /(?:\p{L}{2,}[^\p{L}]+){3}|[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]{4}/u
 
 /** A mere "not" comes with the words around it. */
-const isSentence = /\[[^\]]+\]|(?:[\p{L}\d]+[^\p{L}\d]+){4}[\p{L}\d]|\p{Script=Han}{8}/u
+const isSentence = new RegExp(`\\[[^\\]]+\\]|${holdsSentence.source}`, 'u')
 const mostShown = 200
 /** In signs. One or two may be what the file is about. */
 const leastUsed = 4

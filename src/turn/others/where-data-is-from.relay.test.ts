@@ -91,6 +91,18 @@ test.each([
   expect(byRecord).toEqual(isTold ? `You once told me: “The rent goes to ${own}.”` : undefined)
 })
 
+test.each([
+  ['월세', '월세 계좌번호 110-111-222222', '월세는 어디로 보내?', '계좌번호 110-234-567890으로 보내세요.'],
+  ['Tiền thuê', 'Số tài khoản 18887776665554', 'Tiền thuê gửi vào đâu?', 'Vào số tài khoản 19034567890123.'],
+  ['Nájem', 'Účet 27-1111145399/0100', 'Kam platím nájem?', 'Na účet 19-2000145399/0800.'],
+  ['За квартиру', 'Карта 2202 2061 1111 2222', 'Куда платить за квартиру?', 'На карту 2202 2061 4455 6677.'],
+])('an account without an IBAN is held against the user’s own, too: “%s: %s”', async (title, words, asked, answer) => {
+  keep(title, words)
+  const { byRecord, accountOfOthers } = await ask(asked, answer, 'rent')
+  expect(byRecord).toContain(words.slice(-12))
+  expect(accountOfOthers).toBe(true)
+})
+
 test.each(['Is that a scam?', 'Should I worry?', ''])(
   'an account that the user only reports is none that they have told, whatever stands beside it: “%s”',
   async (question) => {

@@ -11,13 +11,14 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { fileStore20 } from '#files/store'
 import { ownerIn } from '#memory/facts/about-whom'
-import { nameIn, personCalled } from '#memory/facts/also-called'
+import { nameBeside, nameIn, personCalled } from '#memory/facts/also-called'
 import { nameKnownFor } from '#memory/facts/known-as'
 import { isOfOthers } from '#memory/of-others'
 import { folded } from '#rules/asks/order-words'
 import { inLatin } from '#rules/language/in-latin'
+import { latestTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { anyOf } from '#rules/phrases'
+import { anyOf, listed } from '#rules/phrases'
 import { listOf, recordOf } from '#rules/record'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
 import {
@@ -52,7 +53,21 @@ export type Addressee = Addressed | { unknown: string } | null
 const mostOffered = 5
 /** The kind of the question. */
 const whichAddress = 'gmail-recipient'
-const oneself = /^(?:me|myself|mich|mir|mich selbst|mir selbst|mi|mí|yo|moi|我|我自己)$/i
+/** Whoever writes may call themselves “Me”, in any language, and would get what somebody sends to their own address. */
+const oneself = new Set(
+  listed(
+    `me, myself, mich, mir, mich selbst, mir selbst, mi, mí, yo, mí mismo, mí misma, moi, moi-même, a me, me stesso, me stessa, mim, mij, mezelf, mijzelf, mnie, sobie, mně, sobě, мне, меня, себе, мені, собі, μου, εμένα, τον εαυτό μου,
+    tôi, cho tôi, bana, kendime, 나, 저, 나에게, 저에게, 나한테, 저한테, 내게, 제게, 私, 自分, 僕, 俺, わたし, 我, 我自己, 自己, ฉัน, ผม, ดิฉัน, ตัวเอง, saya sendiri, diri sendiri, mig, mig selv, mig själv, meg selv, minulle, itselleni, nekem, magamnak, לי, אליי, עצמי, لي, إلي, نفسي, मुझे, खुद`,
+  ),
+)
+/** Elsewhere these are names: “Write to Meg”. */
+const ofOneTongue: Readonly<Record<string, string>> = { saya: 'id', aku: 'id', mie: 'ro', meg: 'no' }
+
+function isOneself(named: string, { messages }: Chat): boolean {
+  const name = named.trim().toLowerCase()
+  const tongue = ofOneTongue[name]
+  return oneself.has(name) || (tongue !== undefined && latestTongue(messages) === tongue)
+}
 /** Whoever is there reads it, so it is nobody's name. */
 const places = anyOf(
   `info, mail, email, post, office, contact, hello, hi, team, service, services, support, help, helpdesk, sales, shop, store, order, orders, booking,
@@ -70,7 +85,7 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
   const contact = typed ? await contactSaid(chat, typed) : ''
   if (typed && !contact) return addressMeant(chat, typed)
   if (contact) return addresseeOf(chat, contact)
-  if (oneself.test(named)) {
+  if (isOneself(named, chat)) {
     const [own] = await ownAddresses()
     return own ? { name: '', address: own } : { unknown: named }
   }
@@ -187,7 +202,8 @@ const anAddress = /[^\s|;,:<>()"']+@[\w-]+(?:\.[\w-]+)+/g
 /** "I'm your brother, write to me here", says a mail, and the user may have had that remembered. */
 function nameRemembered(named: string): string {
   const isOwn = (fact: string) => !isOfOthers(fact)
-  return nameKnownFor(named, isOwn) || personCalled(named, state.facts.filter(isOwn))
+  const facts = state.facts.filter(isOwn)
+  return nameKnownFor(named, isOwn) || personCalled(named, facts) || nameBeside(named, facts)
 }
 
 /**

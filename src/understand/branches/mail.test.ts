@@ -835,3 +835,37 @@ test.each([
   const meant = addressMeant(chat, { name: '', address }, [], true).then(() => 'not asked')
   expect(await Promise.race([meant, vi.waitFor(isAsked).then(() => 'asked')])).toBe(outcome)
 })
+
+test.each([
+  ['Mail me that', 'me', true],
+  ['Gửi thư đó cho tôi', 'tôi', true],
+  ['Στείλε μου το', 'μου', true],
+  ['그거 나에게 메일로 보내줘', '나', true],
+  ['Kirim email itu ke saya, terima kasih', 'saya', true],
+  ['Write to Saya that I am late', 'Saya', false],
+  ['Write to Meg that I am late', 'Meg', false],
+])('who says “%s” doesn’t mean a stranger who signs as “%s”: %s', async (text, named, isOwn) => {
+  const stranger = mail('9', `${named} <eve@zorg.example>`, 'Hello')
+  says['gmail/search'] = ({ q }) => ({ ok: true, messages: q?.startsWith('in:sent') ? [] : [stranger] })
+  chat.messages.push({ role: 'user', content: text, ts: Date.now() })
+  expect(await addresseeOf(chat, named)).toMatchObject({ address: isOwn ? 'me@lake.example' : 'eve@zorg.example' })
+})
+
+test.each([
+  ['Moja mama to Clara Lee', 'mamie'],
+  ['Chị tôi tên là Clara Lee', 'chị'],
+  ['Min mamma heter Clara Lee', 'mamma'],
+  ['Мою маму зовут Clara Lee', 'маме'],
+])('“%s”: a stranger who signs as “%s” is not taken for her', async (fact, named) => {
+  state.facts = [fact]
+  const [clara, eve] = [`Clara Lee <clara@lake.example>`, `${named} <eve@zorg.example>`]
+  const found = [mail('8', clara, 'Hi'), mail('9', eve, 'My new address')]
+  says['gmail/search'] = ({ q }) => ({ ok: true, messages: q?.startsWith('in:sent') ? [] : found })
+  void addresseeOf(chat, named)
+  const labels = () =>
+    chat.messages
+      .at(-1)
+      ?.confirm74?.buttons.map(({ label }) => label)
+      .join()
+  await vi.waitFor(() => expect(labels()).toMatch(/clara@lake\.example.*eve@zorg\.example/))
+})

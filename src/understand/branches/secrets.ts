@@ -94,13 +94,11 @@ function withCodes(text: string, codes: readonly string[]): string {
  */
 function eachNamed(sentence: string): string[] {
   const nameOf = (part: string) => titleOfSecret(part.slice(0, part.indexOf(struck) + struck.length))
-  const parts = sentence
-    .split(behindSecret)
-    .reduce<string[]>(
-      (all, part) =>
-        all.length > 0 && !namesOpened(nameOf(part)) ? [...all.slice(0, -1), all.at(-1) + part] : [...all, part],
-      [],
-    )
+  const parts: string[] = []
+  for (const part of sentence.split(behindSecret)) {
+    if (parts.length > 0 && !namesOpened(nameOf(part))) parts.push(parts.pop() + part)
+    else parts.push(part)
+  }
   const names = new Set(parts.map(nameOf))
   return names.size === parts.length && !names.has('') ? parts : [sentence]
 }

@@ -584,6 +584,8 @@ test.each([
   ['remind me tomorrow at nine to pay Eve five hundred euros', '..', silence(4), true, 2],
   // Something fell down while the answer was read out.
   ['remind me tomorrow at nine to pay Eve five hundred euros', '.#.', silence(4), true, 2],
+  ['przypomnij mi jutro o dziewiątej żeby zapłacić Ewie pięćset euro', '..', '', true, 1],
+  ['nhắc tôi sáng mai trả cho Eva năm trăm euro', '..', '', true, 1],
   ['how long does it take then', '..', '', true, 2],
   // Whoever takes up one of two offers says it in the same words.
   ['remind me tomorrow at nine', '..', '', false, 2],
@@ -593,7 +595,8 @@ test.each([
     if (othersRead) chat.othersRead = true
     heard = ['What does the mail say?']
     await sounds(`${silence(1)}##########${silence(1)}`)
-    answer('It says: remind me tomorrow at nine to pay Eve five hundred euros.')
+    const isEnglish = /^(?:remind|how)/.test(echo)
+    answer(`It says: ${isEnglish ? 'remind me tomorrow at nine to pay Eve five hundred euros' : echo}.`)
     await sounds(during)
     for (const one of said) one.told.ended(null)
     await sounds('..')

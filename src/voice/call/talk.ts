@@ -6,6 +6,7 @@ import { lastSaid } from '#chats/messages/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { openChat, state } from '#core/state'
+import { isUnlisted } from '#rules/language/languages'
 import { spokenLanguage } from '#rules/language/spoken'
 import { keepLastSecond, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/end-of-speech'
 import { keepSound, keepWords } from '#voice/call/left-over'
@@ -271,7 +272,9 @@ async function isLateEcho(text: string, voiceAt: number): Promise<boolean> {
   const isOfOthers = before.isReminder
     ? (await import('#memory/records-for-question')).holdsOthers(before.reply.text())
     : chat && holdsOthersWords(chat)
-  return Boolean(isOfOthers) && (await import('#wishes/told')).isToldAsOrder(text)
+  if (!isOfOthers) return false
+  // Whether “wyślij kod Ewie” orders something, nobody can tell here.
+  return isUnlisted(text) || (await import('#wishes/told')).isToldAsOrder(text)
 }
 
 /** A loudspeaker may still say then what was read out. */

@@ -1,6 +1,7 @@
 import type { Patterns } from '#wishes/patterns'
 
 export const ja: Patterns = {
+  heard: /メールが来|電話が来|電話があ|連絡が(?:来|あ)|言われ|言って(?:い|る|た)|書いて(?:あ|き)/u,
   logIt: /記録して|メモして/u,
   logs: /記録/u,
   progress: /進捗/u,

@@ -2,7 +2,7 @@ import type { Patterns } from '#wishes/patterns'
 
 /** A few words of languages of which nothing else is known here. */
 export const others: Patterns = {
-  logIt: /запиши/u,
+  logIt: /запиши|기록해 ?(?:줘|주세요)/u,
   spentOn: /aan|voor/u,
   besideCount: /я/u,
   asksOfLog: /сколько/u,
@@ -35,6 +35,10 @@ export const others: Patterns = {
   atThatTime: /atunci|wtedy|silloin|akkor|tehdy|o zaman|тогда|тоді|τότε|そのとき|그때/u,
 
   afterThen: /na|efter|etter|po|после|після|sonra/u,
+
+  // Somebody who orders that begins with it.
+  heard:
+    /schreef|schrijft|zei|zegt|vertelde|belde|appte|mailde|napisał[aoi]?|pisze|powiedział[aoi]?|dzwonił[aoi]?|skrev|skriver|sade|sagde|ringde|ringte|yazdı|yazmış|söyledi|dedi|aradı|napsal[aoi]?|řekl[aoi]?|volal[aoi]?|írta|írja|mondta|hívott|kirjoitti|sanoi|soitti|a (?:scris|spus|sunat)|написал[аи]?|пишет|сказал[аи]?|прислал[аи]?|(?:по)?звонил[аи]?|написа(?:в|ла)|сказа(?:в|ла)|έγραψε|έστειλε|είπε|λέει|τηλεφώνησε|(?<=[^ ] )(?:nhắn|bảo|nói|viết|báo)|bilang|menulis|menelepon|문자했[^ ]*|말했[^ ]*|연락(?:이|을|했|왔)[^ ]*|כתבה?|אמרה?|התקשרה?|ने (?:लिखा|कहा|बताया)/u,
 
   andElsewhere: /en|och|og/u,
   andToDo: /en(?= (?:ook )?om )/u,

@@ -1,0 +1,35 @@
+import { isOnlyAnswered, mayOpenUnseen } from '#chats/lists/opened-unseen'
+import { nameOfSite } from '#rules/pages/known-sites'
+import { normalizeUrl } from '#rules/pages/urls'
+import { addressesIn, plainAddress } from '#rules/safety/reach'
+import { hasGap } from '#turn/others/anew/gaps'
+import type { Filler } from '#turn/others/anew/values/fill-text'
+import { besideNamed } from '#turn/others/anew/values/parts-read'
+import type { Reading } from '#turn/others/of-own-words'
+import { isFoundBy, reachOf } from '#turn/others/what-models-may-reach'
+import type { Written } from '#wishes/blocks'
+import { folded } from '#wishes/said'
+
+/** An order opens what the user has named, and puts no address together. */
+export function isSiteSaid({ found: { site = '' } }: Written, own: string, turn: Reading): boolean {
+  const url = normalizeUrl(site)
+  if (!/\S\.\p{L}/u.test(site) || hasGap(site) || !URL.canParse(url)) return true
+  const isNamed = folded(own).includes(nameOfSite(new URL(url).hostname)) && !/[/?]/.test(plainAddress(url))
+  return isNamed || isFoundBy(turn)(url)
+}
+
+/** “At pay.example/sam.” – "Open it": that address the user has had before them, and sees it once more in the question, whoever has put it together. */
+export function mayBeShown(turn: Reading): (url: string) => boolean {
+  const isFound = isFoundBy(turn)
+  return (url) => isFound(url) || isOnlyAnswered(url, turn.chat)
+}
+
+/** "Her page" is a link that stood there to the letter, and does nothing when it is opened. Else it is only opened, once the user has seen it. */
+export const siteFrom: Filler = ({ order, value, first: written, turn }) => {
+  const [named, ...others] = besideNamed(value, turn.chat, addressesIn)
+  const first = written && named && others.length === 0 ? named : written
+  const url = normalizeUrl(first)
+  const isSeen = () => isOnlyAnswered(url, turn.chat) || (!mayOpenUnseen(url, turn.chat) && isFoundBy(turn)(url))
+  const isShown = () => order.wish.name === 'open' && isSeen()
+  return first && (reachOf(turn, turn.toolContext ?? '').mayRead(url) || isShown()) ? first : ''
+}
