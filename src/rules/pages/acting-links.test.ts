@@ -41,6 +41,10 @@ test.each([
   'https://maps.example/como?zoom=12',
   'https://en.wikipedia.org/wiki/Reset_(computing)',
   'https://sklep.example/produkt/K7QX2M',
+  'https://bouw.example/bevestigingsmateriaal/98123',
+  'https://kauppa.example/vahvistimet/98123',
+  'https://auto.example/peruutuskamerat/98123',
+  'https://fest.example/konfirmation/kjole-98123',
   'https://vi.example/bai-viet/huyen-thoai-98123',
 ])('%s is only read', (address) => expect(actsWhenOpened(address)).toBe(false))
 

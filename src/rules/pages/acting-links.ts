@@ -6,13 +6,13 @@ const deeds = listed(
   `confirm, verif, validat, activat, enable, unsubscri, subscri, optin, optout, reset, recover, approv, accept, declin, reject,
   authoriz, authoris, authent, oauth, revoke, cancel, delet, remov, magic, login, signin, logon, sso, invit, join, claim, redeem, rsvp,
   bestatig, akzept, annehm, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier, verific, acept, autoriz, baja, valider,
-  desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit, bevestig, afmeld, uitschrij, goedkeur, opzeg, potwierd, zatwierd, anuluj, wypisz, akceptuj, zaloguj,
-  aktywuj, potvrd, zrusit, odhlas, schval, bekraft, bekraeft, bekreft, avboka, avbestil, afbestil, avmeld, godkan, godken, godkjen, vahvist, peruut, hyvaksy, megerosit, lemond,
-  leiratkoz, elfogad, dezabon, anulea, onayla, iptal, dogrula, xacnhan, kichhoat, konfirm, batalkan, setuju, podtver, otmen, otpis, epivev, akyros, patvirt, apstipr`,
+  desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit, bevestigen, afmeld, uitschrij, goedkeur, opzeg, potwierd, zatwierd, anuluj, wypisz, akceptuj, zaloguj,
+  aktywuj, potvrd, zrusit, odhlas, schval, bekraft, bekraeft, bekreft, avboka, avbestil, afbestil, avmeld, godkan, godken, godkjen, vahvista, peruuta, hyvaksy, megerosites, lemond,
+  leiratkoz, elfogad, dezabon, anulea, onayla, iptal, dogrula, xacnhan, kichhoat, konfirmas, batalkan, setuju, podtver, otmen, otpis, epivev, akyros, patvirt, apstipr`,
 )
 /** The same in other letters, and in two words where each is short. */
 const otherDeeds =
-  /подтвер|отмен|отпис|підтвер|скасув|потвърд|επιβεβαι|ακυρ|αποδοχ|xac-nhan|huy-dang-ky|dong-y(?![a-z])|确认|確認|取消|退订|激活|同意|解約|承認|확인|취소|승인|인증|해지|ยืนยัน|ยกเลิก|تأكيد|إلغاء|אישור|ביטול|पुष्टि/iu
+  /(?<![a-z])bevestig(?![a-z])|подтвер|отмен|отпис|підтвер|скасув|потвърд|επιβεβαι|ακυρ|αποδοχ|xac-nhan|huy-dang-ky|dong-y(?![a-z])|确认|確認|取消|退订|激活|同意|解約|承認|확인|취소|승인|인증|해지|ยืนยัน|ยกเลิก|تأكيد|إلغاء|אישור|ביטול|पुष्टि/iu
 /** It leads on, and nobody can tell where to. */
 const detours = listed('click, redirect')
 /** What it carries to do so. */
