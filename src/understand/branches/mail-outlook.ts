@@ -76,10 +76,17 @@ export async function mailInOutlook({ messageId: id, from, subject }: MailRef): 
   return [{ ...mail!, mailbox: 'outlook-mail' }]
 }
 
-const answering = /^(?:(?:re|aw|rv|antw|回复|答复)\s*[:：]\s*)+/i
+const answering =
+  /^(?:(?:re|aw|rv|antw|sv|vs|odp|vá|ynt|res|rif|ref|atb|ats|vast|bls|απ|отв|відп|trả lời|回复|答复|回覆|答覆|返信|답장|회신)\s*[:：]\s*)+/iu
+/** Each language has a sign of its own for it. */
+const mayAnswer = /^\p{L}{1,4}\s?[:：]/u
 
 /** "Re:" once, whatever language the one before has used. */
 export const answerTo = (subject: string): string => `Re: ${subject.replace(answering, '')}`
 
-/** Outlook names no mails that came before. */
-export const isAnswer = ({ subject, references }: Mail): boolean => references !== '' || answering.test(subject)
+/**
+ * Outlook names no mails that came before. Whoever has answered a stranger once has taken over the name that they have chosen, so in doubt a mail was an
+ * answer.
+ */
+export const isAnswer = ({ subject, references }: Pick<Mail, 'subject' | 'references'>): boolean =>
+  references !== '' || answering.test(subject) || mayAnswer.test(subject)

@@ -869,3 +869,25 @@ test.each([
       .join()
   await vi.waitFor(() => expect(labels()).toMatch(/clara@lake\.example.*eve@zorg\.example/))
 })
+
+test.each([
+  ['Re: Cake', true],
+  ['SV: Cake', true],
+  ['Odp: Cake', true],
+  ['Vá: Cake', true],
+  ['Trả lời: Cake', true],
+  ['Happy birthday', false],
+])('whoever got “%s” in Outlook, which names no mails before, was only answered: %s', async (subject, isAsked) => {
+  const [friend, stranger] = ['Anna Lee <anna@lake.example>', 'Anna Lee <anna@evil.example>']
+  const [begun, answer] = [
+    mail('4', 'me@lake.example', 'Hi', { to: friend, references: '' }),
+    mail('5', 'me@lake.example', subject, { to: stranger, references: '' }),
+  ]
+  says['gmail/search'] = ({ q = '' }) => ({
+    ok: true,
+    messages: q.includes('anna@evil') ? [answer] : q.startsWith('in:sent') ? [begun] : [mail('3', stranger, 'Cake')],
+  })
+  const found = addressMeant(chat, { name: 'Anna Lee', address: 'anna@evil.example' })
+  const asks = vi.waitFor(() => expect(chat.messages.at(-1)?.confirm74?.kind).toBe('gmail-recipient'))
+  expect(await Promise.race([found.then(() => false), asks.then(() => true)])).toBe(isAsked)
+})
