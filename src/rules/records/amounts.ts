@@ -126,14 +126,15 @@ const everydayMoney: readonly (readonly [code: string, names: string])[] = [
   ['RUB', '₽, руб, рубль, рубля, рублей'],
   ['UAH', '₴, грн, гривен, гривень'],
   ['TRY', '₺, tl, lira, liraya, lirayı, liradan'],
-  ['KRW', '₩, 원'],
+  ['KRW', '₩, 원, won'],
   ['', 'kr, krone, kroner, franc, francs, franchi'],
 ]
 const moneyNames = sorted([...money, ...everydayMoney].flatMap(([code, names]) => namesOf(names, code)))
-/** "9100 pas" are steps and "5 pas chers" aren't; nobody bakes with 900 TL of sugar, and who has climbed 1500 ft has paid no forints. */
+/** "9100 pas" are steps and "5 pas chers" aren't; team 5 won, and paid nothing; nobody bakes with 900 TL of sugar, and who has climbed 1500 ft has paid no forints. */
 const isMeant: Readonly<Record<string, (value: number, text: string) => boolean>> = {
   pas: (value) => value >= 100,
   tl: (value) => value >= 20,
+  won: (value) => value >= 1000,
   ft: (_, text) => /\d\s?Ft(?!\p{L})|[áéíóöőúüű]/u.test(text),
 }
 
@@ -175,7 +176,7 @@ const inGroups = String.raw`\d{1,3}(?:[ \u00A0\u202F]\d{3})+(?:[.,]\d\d)?(?=\s?(
 const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?<minus>[-−](?=\d))?(?:${sign})(?<digits>${inGroups}|\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d|(?:st|nd|rd|th)(?!\p{L}))(?<half>\s?½| and a half)?(?<large>\s?[만万萬](?:\s?(?:\d\s?[천千]|\d,\d{3}|\d{3,4})(?![\d,]))?|[천千](?=\s?[원円元块塊]))?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
-const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})(?<more> and a half)?|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
+const word = String.raw`(?<![\p{L}\p{N}])(?<word>${spelt})(?=\s|\p{Script=Han})|(?<=\p{Script=Han})(?<han>[二两兩三四五六七八九]?十|[一二两兩三四五六七八九半])`
 const amount = new RegExp(`${clock}|${digits}|${word}`, 'giu')
 
 /** All that a text counts, in its order, also where it was dictated: "dreihundertsechzig Euro". `isSpent` reads "pounds" as money. */
@@ -259,20 +260,11 @@ function inLarge(value: number, large: string): number {
   return Math.round(value * each) + Number(rest.replace(',', '')) * (/\d\s?[천千]$/.test(large) ? 1000 : 1)
 }
 
-function numberIn({
-  digits = '',
-  half,
-  large,
-  hours,
-  minutes,
-  word,
-  more,
-  han,
-}: Record<string, string | undefined>): number {
+function numberIn({ digits = '', half, large, hours, minutes, word, han }: Record<string, string | undefined>): number {
   if (hours) return Number(hours) + Number(minutes) / 60
   if (digits && large) return inLarge(numberOf(digits), large.trim())
   if (digits) return numberOf(digits) + (half ? 0.5 : 0)
-  if (word) return (numberWords.get(word.toLowerCase()) ?? Number.NaN) + (more ? 0.5 : 0)
+  if (word) return numberWords.get(word.toLowerCase()) ?? Number.NaN
   const [tens, ones = ''] = (han ?? '').includes('十') ? han!.split('十') : ['', han]
   return han?.includes('十') ? (numberWords.get(tens!) ?? 1) * 10 : (numberWords.get(ones) ?? Number.NaN)
 }

@@ -6,6 +6,8 @@ test.each([
   ['weight eighty four point six kilos', 'weight 84.6 kilos'],
   ['ran twelve point five kilometres', 'ran 12.5 kilometres'],
   ['six point five', '6.5'],
+  ['slept seven and a half hours', 'slept 7.5 hours'],
+  ['twenty two and a half', '22.5'],
   ['a hundred and thirty over eighty', '130 over 80'],
   ['two hundred and sixty five pounds on the boiler', '265 pounds on the boiler'],
   ['it was fourteen degrees', 'it was 14 degrees'],

@@ -212,8 +212,9 @@ function joins(run: Run, value: number, isTurned: boolean): boolean {
   return true
 }
 
-/** "Point six", "komma zwei fünf" */
+/** "Point six", "komma zwei fünf", "and a half" */
 function decimalsAt([point = '', ...digits]: readonly string[]): { said: string; length: number } | null {
+  if (point === 'and' && digits[0] === 'a' && digits[1] === 'half') return { said: '.5', length: 3 }
   if (!points.test(point)) return null
   const end = digits.findIndex((word) => !((words.get(word) ?? 10) < 10))
   const said = digits.slice(0, end < 0 ? undefined : end)
