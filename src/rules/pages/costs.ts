@@ -49,12 +49,15 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
     .slice(0, most.controls)
   const boxes = new Set(elements.filter(isBox).map((box) => oneLine(box.text)))
   // "Buy" stands in "Buy Plus", too.
-  const longestFirst = names.sort((one, other) => other.length - one.length).map(escapePattern)
+  const longestFirst = names
+    .sort((one, other) => other.length - one.length)
+    // A tile has its amount and below that what it costs.
+    .map((name) => escapePattern(name).replaceAll(' ', '\\s+'))
   // What a box costs often stands behind its name.
   const setApart = (name: string) => (boxes.has(name) ? `\n${name}` : `\n${name}\n`)
   // "With «Order» you agree" is a sentence.
   const controlsIn = new RegExp(`(?<![«„“"‹「])(?:${longestFirst.join('|')})`, 'g')
-  const lines = names.length > 0 ? text.replace(controlsIn, setApart) : text
+  const lines = names.length > 0 ? text.replace(controlsIn, (name) => setApart(oneLine(name))) : text
   return lines.replace(/(?<! ) *\n */g, '\n').replace(goesOn, (line) => (isMereSum(line) ? `${line.trim()} ` : line))
 }
 /** “29 €”, and below it “pro Person”: a line that begins small is the end of the one above. */

@@ -147,6 +147,7 @@ test.each<[string, string, string[], string[]]>([
   ['Seat $38', 'name=Ann+Lee', ['Cover me if I fall ill'], ['Seat $38', '☑ Cover me if I fall ill']],
   ['Seat $38\nGift $12\nTour $5', 'name=Ann+Lee', ['Gift $12'], ['Seat $38', '☑ Gift $12', '☐ Tour $5']],
   ['Seat $38\nTour $5', 'name=Ann+Lee', [], ['Seat $38', '☐ Tour $5']],
+  ['Gift\n$12\nTour\n$5\nBuy', 'name=Ann+Lee', ['Gift $12'], ['☑ Gift $12', '☐ Tour $5']],
   ['Seat $38 Gift $12 Tour $5 Buy', 'name=Ann+Lee', ['Gift $12'], ['Seat $38', '☑ Gift $12', '☐ Tour $5']],
   ['Milk\nBread', 'name=Ann+Lee', ['Milk', 'Bread'], []],
   ['', '{"name":"Ann Lee","insurance":29.9,"donation":5}', [], ['insurance: 29.9', 'donation: 5']],
