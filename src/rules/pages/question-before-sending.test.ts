@@ -137,6 +137,20 @@ test('how many are coming is told as it was chosen in an earlier step, also wher
   ])
 })
 
+test('two fields with the same text are both told, but not what was merely written again', () => {
+  const filled = [
+    ['Phone', '0812 3456'],
+    ['Wallet', '0812 3456'],
+    ['E-mail', 'ann@lee.example'],
+    ['Repeat your e-mail', 'ann@lee.example'],
+  ] as const
+  const page = { url: 'https://a.example/', text: 'Pay', elements: [{ text: 'Pay' }] }
+  const it = unpack('request', 'POST', 'https://a.example/x', 'to=0812+3456&from=0812+3456&mail=ann@lee.example')
+  expect(tell(it, { kind: 'press', label: 'Pay', around: '', filled, page }).lines).toEqual([
+    ...['Phone: 0812 3456', 'Wallet: 0812 3456', 'E-mail: ann@lee.example'],
+  ])
+})
+
 test.each<[string, string, string[], string[]]>([
   ['Row 3\n38 Franken\nGift: 12 Franken\nYour name', 'name=Ann+Lee', [], ['38 Franken', 'Gift: 12 Franken']],
   ['Seat\nCHF\n38.00', 'name=Ann+Lee', [], ['CHF 38.00']],

@@ -119,11 +119,17 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
     ...costs.filter((pair) => !isSaid(pair)).slice(0, most.costs),
     ...(switches.length <= 2 ? switches : []),
   ]
+  // “Repeat your e-mail” says nothing new, but who pays may have the same number as who is called.
+  const isAgain = ([name, value]: Pair, at: number) =>
+    !onOrOff.test(value) &&
+    sent.some(([other, same], before) => before < at && same === value && isIn(plain(name), plain(other)))
   const lines = new Map(
-    sent.map(([name, value]) => [
-      onOrOff.test(value) ? name : value,
-      onOrOff.test(value) ? switchTold([name, value], press) : toldAs([name, value]),
-    ]),
+    sent
+      .filter((pair, at) => !isAgain(pair, at))
+      .map(([name, value]) => [
+        onOrOff.test(value) ? name : `${name}: ${value}`,
+        onOrOff.test(value) ? switchTold([name, value], press) : toldAs([name, value]),
+      ]),
   )
   const turned = it.method === aPress ? turnedTo(press) : ''
   if (turned) lines.set(turned, turned)
