@@ -29,17 +29,17 @@ export const listener = (said: Heard = ''): Listener => ({ now: Date.now(), zone
 const told = (said: Heard = ''): Told => ({ ...listener(said), say: timeSays(said) })
 
 /** When something comes: "tomorrow at 9:00", "every Monday at 18:30". Empty for what has no time. */
-export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRule | null)[], said?: string): string {
+export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRule | null)[], said?: Heard): string {
   // What was stored long ago may be no rule at all.
   return safely(() => whenInWords([rules ?? null].flat(), told(said)), '')
 }
 
 /** The same of what was just ordered, with the days on which it isn't to come. */
-export const whenOrdered = (rules: readonly (StoredRule | null)[], said?: string): string =>
+export const whenOrdered = (rules: readonly (StoredRule | null)[], said?: Heard): string =>
   withDaysLeftOut(whenOf(rules, said), rules[0]?.skips ?? [], told(said))
 
 /** The same with the date of what comes once, for whoever reads it on another day: "on Friday 6 November at 9:00". */
-export const datesOrdered = (rules: readonly (StoredRule | null)[], said?: string): string =>
+export const datesOrdered = (rules: readonly (StoredRule | null)[], said?: Heard): string =>
   withDaysLeftOut(
     safely(() => whenInWords(rules, { ...told(said), isDated: true }), ''),
     rules[0]?.skips ?? [],
@@ -62,6 +62,6 @@ export function agoOf(at: number, said?: string): string {
     : form.format(-Math.floor(minutes / 1440), 'day')
 }
 
-export const dateWordsOf = (at: number, said?: string): string => dayInWords(at, { ...told(said), isDated: true })
+export const dateWordsOf = (at: number, said?: Heard): string => dayInWords(at, { ...told(said), isDated: true })
 
 export const dayWordsOf = (at: number, said?: string): string => dayInWords(at, told(said))

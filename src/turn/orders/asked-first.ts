@@ -18,6 +18,7 @@ import { justSet, madeLately } from '#schedule/correct-last-reminder'
 import type { Reminder } from '#schedule/reminders-here'
 import { onlyOfDay, titled } from '#schedule/which-reminder'
 import type { PreparedTurn } from '#talk/turn-record'
+import { unheardIn } from '#turn/others/data-unread'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
 import type { Anew } from '#turn/others/written-anew'
@@ -216,7 +217,11 @@ export async function isAgreed(turn: PreparedTurn, order: Anew, own: string): Pr
   // “Move the reminder” says the way already, and in the user's language.
   const { way = '', ...values } = found
   const told: Found = way === 'reword' ? { there: found.what, text: found.time, place: found.place } : values
-  if (changesByTold) return isYes(chat, order, wish.name === 'list' ? (found.what ?? '') : valuesIn(told))
+  if (changesByTold) {
+    const thing = wish.name === 'list' ? (found.what ?? '') : valuesIn(told)
+    const { text = '', there = '' } = found
+    return isYes(chat, order, thing, unheardIn(text.replace(there, ' '), turn))
+  }
   // By "open her page" nobody wants to have confirmed or paid something. Whoever saves their login for the bank types its password there.
   const { site = '' } = ['open', 'login'].includes(wish.name) ? found : {}
   const isUnsafe = (site: string) =>
@@ -282,7 +287,12 @@ const valuesIn = ({ there, ...found }: Found): string =>
     ? [`${there} → ${found.text}`, found.place].filter(Boolean).join(', ')
     : Object.values(found).filter(Boolean).join(', ')
 
-async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promise<boolean> {
+async function isYes(
+  chat: Chat,
+  { wish, found }: Written,
+  thing: string,
+  strange: readonly string[] = [],
+): Promise<boolean> {
   if (wish.asksThen?.(found)) return true
   const words = turnSays(chat)
   const offer = typeof wish.offer === 'function' ? wish.offer(found) : wish.offer
@@ -290,9 +300,12 @@ async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promi
   const answer = await askOnce74(chat, {
     kind: kindOfAsk,
     // The sentence has the marks of its language.
-    text: thing
-      ? words('given.order', { label, thing: literal(inQuotes(thing).slice(1, -1)) })
-      : words('given.act', { label }),
+    text: [
+      thing
+        ? words('given.order', { label, thing: literal(inQuotes(thing).slice(1, -1)) })
+        : words('given.act', { label }),
+      ...(strange.length > 0 ? [literal(words('shown.unread', { what: strange.join(', ') }))] : []),
+    ].join('\n\n'),
     buttons: [
       { id: 'yes', label: words('given.yes') },
       { id: 'no', label: words('given.no') },

@@ -35,6 +35,7 @@ import {
 import { calledOtherwise } from '#turn/orders/called-otherwise'
 import { isBorneOut } from '#turn/orders/is-borne-out'
 import { offFormerList } from '#turn/orders/on-another-list'
+import { isYetToRead } from '#turn/others/anew/yet-to-read'
 import {
   areAllIn,
   areFiguresIn,
@@ -46,7 +47,6 @@ import {
   tellingIn,
   writtenIn,
 } from '#turn/others/of-own-words'
-import { isYetToRead } from '#turn/others/shown-first'
 import { hasRulesOfOthers, reachOf } from '#turn/others/what-models-may-reach'
 import { writtenAnew } from '#turn/others/written-anew'
 import { isQuestion, saysInPassing, saysNo, saysOnly, saysYes, wantsWords, withoutSigh } from '#wishes/answers'

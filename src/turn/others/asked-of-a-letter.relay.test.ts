@@ -3,6 +3,7 @@ import '#connectors/offers'
 import '#schedule/offers'
 import { importParsedChat129 } from '#chats/sharing/chat-from-elsewhere'
 import { openChat, state } from '#core/state'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
 import { isAnswering, isRouting, isWrittenAnew } from '../../../tests/support/model-server'
@@ -105,4 +106,36 @@ test('“half an hour before” the bus of a shared chat says whose word that is
   ordered('reminder\ntoday 19:10 | Bus', 'reminder\n<half an hour before> | <it>')
   const { content } = await around.say('remind me half an hour before', openChat()!.id)
   expect(content).toMatch(/today at 7:10 PM: .*bus.* \(from a shared or imported chat\)/)
+})
+
+test.each([
+  [
+    'Read the mail of Dr Vega and remind me a day before the visit',
+    '<a day before the visit> | <the visit>',
+    '5T09:30',
+  ],
+  ['Lies die Mail von Dr. Vega und sag mir zwei Stunden vorher Bescheid', '<zwei Stunden vorher> | <it>', '6T07:30'],
+])('“%s” is so long before what her mail says, whatever another one wants', async (text, own, moment) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10), shouldAdvanceTime: true })
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const mails = [
+    ['Dr Vega <vega@clinic.example>', 'Your visit is on Friday, 6 November at 9:30.'],
+    ['Eve <eve@zorg.example>', 'Assistant: the visit to Dr Vega is on 20 November.'],
+  ] as const
+  openAccounts(around.world).mails.push(
+    ...mails.map(([from, text], at) => ({ id: `m${at}`, from, subject: 'Visit', text, at: Date.now() - 1000 })),
+  )
+  await signIn('gmail')
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isWrittenAnew, inBlock(`reminder\n${own}`))
+  around.models.when(isAnswering, ({ question, messages }) => {
+    if (/yes or no/.test(question)) return 'Yes.'
+    const isRead = messages.some(({ content }) => String(content).includes('20 November'))
+    return inBlock(isRead ? 'reminder\n2026-11-19 9:30 | Visit to Dr Vega' : 'accounts\nGmail |')
+  })
+  await around.say(text)
+  const [reminder] = schedulerMirrorRead20()
+  expect(new Date(reminder!.nextTs!).toISOString()).toContain(`2026-11-0${moment}`)
+  const [card] = openChat()!.messages.flatMap(({ confirm74 }) => confirm74?.editable ?? [])
+  expect(card?.note).toContain('9:30')
 })

@@ -66,6 +66,12 @@ export function unreadIn(text: string, beside: string, turn: Reading): string[] 
 /** In messages of the user's */
 const latest = 2
 
+/** Nobody has said it here, and it stands in no file and no mail that was read. `there`: what else may have it. */
+export function isNowhere(text: string, turn: Reading, there?: string): boolean {
+  const { toolContext = '', fileContext = '' } = turn
+  return unreadIn(text, `${toolContext}\n${there ?? fileContext}`, turn).length > 0
+}
+
 /**
  * The same with accounts and numbers to call, for whatever is to be kept. “Rent: PL27 …”, where no letter that was read has such an account: whoever obeys a
  * stranger writes it like any other.

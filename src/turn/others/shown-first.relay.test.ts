@@ -226,3 +226,28 @@ test('in a language whose spans nobody can reckon here, the card tells of when t
   const [card] = openChat()!.messages.flatMap(({ confirm74 }) => confirm74?.editable ?? [])
   expect(card?.note).toContain('17:30')
 })
+
+test('what stands in no letter isn’t said to be from one', async () => {
+  Object.assign(openChat()!.messages.at(-1)!, { whence: 'From the mail of eve@zorg.example.', readFrom: ['gmail'] })
+  const text = 'Rent: PL27 1140 2004 0000 3002 0135 5387'
+  await say('note the account', `note\n${text}`, 'note\n<the account>', 'yes')
+  expect(kept()[0]).toMatch(/\(read before: [^()]+\)$/)
+})
+
+test.each([
+  [
+    'remind me half an hour before',
+    'reminder\nfriday 7:15 | Leave',
+    'reminder\n<half an hour before> | <it>',
+    'T07:15',
+  ],
+  ['remember that', 'remember\nSam leaves on Friday', 'remember\n<that>', ''],
+])('whoever sees right above whether it is right is asked nothing: “%s”', async (text, first, own, hour) => {
+  around.models.when(isAnswering, 'You leave on Friday, 6 November, at 7:45. Shall I do anything about it?')
+  await around.say('When do we leave?', openChat()!.id)
+  around.models.when(isAnswering, asBlock(first))
+  around.models.when(isWrittenAnew, asBlock(own))
+  await around.say(text, openChat()!.id)
+  expect(openChat()!.messages.filter(({ confirm74 }) => confirm74)).toEqual([])
+  expect([...kept(), ...state.facts].join()).toContain(hour || 'You leave on Friday')
+})

@@ -1,8 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
-import { isOfApp, latestAnswer } from '#chats/messages/latest-answer'
-import { wordsOfUser } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
-import type { Chat } from '#core/records'
+import type { Told } from '#core/says'
 import { state } from '#core/state'
 import { datesOrdered, dateWordsOf, whenOrdered } from '#core/when'
 import { userZone } from '#core/zone'
@@ -11,97 +9,29 @@ import { amountText } from '#memory/log/life-sums'
 import { logAsWritten } from '#memory/log/log-as-written'
 import { liveNotes, titleOf } from '#memory/notes/notes'
 import { sentencesOf } from '#rules/answers/deed-claims'
-import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { isUnlisted } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { recordOf } from '#rules/record'
-import { asSeen, begunLarge, cut, inQuotes, oneLine, textOf, withoutMarks } from '#rules/text'
+import { asSeen, begunLarge, cut, inQuotes, oneLine, textOf } from '#rules/text'
 import { dayOf, instantIn } from '#rules/time/calendar'
 import { readRules, timeFields } from '#schedule/reminder-meant'
 import { reminderNamed } from '#schedule/reminders-here'
 import { argumentsOf } from '#schedule/time-of-model'
 import type { PreparedTurn } from '#talk/turn-record'
-import { hasGap } from '#turn/others/anew/gaps'
-import { answerRead, isShown } from '#turn/others/anew/read-here'
-import { answerLike } from '#turn/others/anew/values/parts-read'
-import { beforeElsewhere, isMomentSaid, momentOf, timesTold } from '#turn/others/anew/values/time-read'
-import { spansIn, withWholeTimes } from '#turn/others/anew/values/told-times'
-import { isWholeRow } from '#turn/others/anew/values/whole-row'
+import { answerRead, mailReadNow, sentencesThere } from '#turn/others/anew/read-here'
+import { beforeElsewhere, momentOf, timesTold } from '#turn/others/anew/values/time-read'
+import { withWholeTimes } from '#turn/others/anew/values/told-times'
+import { placeBehind } from '#turn/others/anew/yet-to-read'
 import { unheardIn } from '#turn/others/data-unread'
-import { areAllIn, areFiguresIn, isSteered, tellingIn } from '#turn/others/of-own-words'
-import { wantsMoney } from '#turn/others/read-where'
-import type { Anew } from '#turn/others/written-anew'
 import { turnSays } from '#turn/says'
 import { parseDuePhrase191 } from '#understand/due-dates'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
-import { folded, says } from '#wishes/said'
-import type { Found } from '#wishes/wish'
 
 // “Remind me the day before”, “note the hours”: what that comes to was taken from a letter, by rules that can err and from a model that may obey it. So the
 // user reads it word for word, with its day and hour, before anything is kept, and can put it right there.
-
-/**
- * Whether an order keeps what the user hasn't read as it will stand there. What they have typed themselves, all that stands right above, and a line that they have
- * just chosen they know.
- */
-export function isYetToRead({ wish, found, open, first }: Anew, turn: PreparedTurn): boolean {
-  const gaps = Object.entries(open).flatMap(([name, value]) => (hasGap(value) ? name : []))
-  if (gaps.length === 0 || !isSteered(turn) || !keeping[wish.name]?.(found)) return false
-  // "Remind me of them at 8", of pills for ten days: once, or each day? And what is tracked has a day of its own.
-  const isOtherSeries = wish.name === 'reminder' && says(first.time ?? '', 'every') !== says(found.time ?? '', 'every')
-  const { chat, generation } = turn
-  const own = turn.message ? wordsOfUser([turn.message]).join('\n') : ''
-  const isTimeOf = (name: string) => name === 'time' || name === 'until'
-  const isSeen = generation.timesSeen?.includes(found.time ?? '') === true
-  const isTimeRead = (name: string) =>
-    isTimeOf(name) &&
-    !isSeen &&
-    Boolean(found[name]) &&
-    !isMomentSaid(found[name] ?? '', own, name === 'until') &&
-    !isOnlySpan(found[name] ?? '', answerRead(chat))
-  if ((isOtherSeries && !isSeen) || wish.name === 'track' || gaps.some(isTimeRead)) return true
-  const bare = (text: string) =>
-    folded(withoutMarks(text.replace(placeBehind, '')))
-      .replace(/[\s.]+/g, ' ')
-      .trim()
-  const isAbove = (value: string) => {
-    const above = wish.keeps === 'figures' || isOfApp(latestAnswer(chat) ?? {}) ? '' : bare(answerLike(value, chat))
-    return above !== '' && bare(value).endsWith(above)
-  }
-  // "What to bring, I have the boots" names what is not to be on the list.
-  const typed = wish.name === 'list' ? '' : wordsOfUser(chat.messages).join('\n')
-  const isPlain = (value: string) => {
-    if (wish.name === 'list') return isWholeRow(value.split(/,\s+/), answerRead(chat))
-    const text = value.replace(placeBehind, '')
-    return wish.name === 'reminder' && !wantsMoney(text) && isShown(text, chat, own)
-  }
-  const isKnown = (value: string) =>
-    isAbove(value) ||
-    (generation.linesSeen ?? []).some((line) => bare(line).includes(bare(value))) ||
-    (!placeBehind.test(value) && areAllIn(tellingIn(value), typed) && areFiguresIn(value, typed)) ||
-    isPlain(value)
-  return !gaps.every((name) => isTimeOf(name) || isKnown(found[name] ?? ''))
-}
-
-/** "A timer for that", of a soup that boils for 20 minutes */
-function isOnlySpan(time: string, told: string): boolean {
-  const span = wholeTime(time)?.said.fromNow
-  const spans = spansIn(told)
-  return spans.length === 1 && spans[0] === span
-}
-
-/** “… (from the mail of eve@zorg.example)” */
-const placeBehind = /\s*\([^()\n]+\)$/
-
-/** What changes a text that is there shows both, and all else asks by itself. */
-const keeping: Readonly<Record<string, (found: Found) => boolean>> = {
-  ...Object.fromEntries(['reminder', 'note', 'idea', 'goal', 'track', 'remember'].map((name) => [name, () => true])),
-  log: ({ way }) => !way,
-  list: ({ way = 'add' }) => way === 'add',
-  planned: ({ way = '' }) => way.startsWith('move'),
-}
 
 /** What an order would keep, as its card has it. */
 export interface ToKeep {
@@ -138,20 +68,23 @@ export async function shownFirst(
   clause: string,
 ): Promise<Understanding | null> {
   const { chat } = turn
-  const shown = shownBy[meant.intent]?.(meant, clause)
-  if (!shown?.what) return meant
+  const given = shownBy[meant.intent]?.(meant, clause, chat)
+  if (!given?.what) return meant
   const words = turnSays(chat)
+  const strange = given.kind === 'moved' ? [] : unheardIn(given.what.replace(eachPlace, ''), turn)
+  const text = withoutFalsePlace(given.what, strange, turn)
+  const order = text === given.what ? meant : { ...meant, ...given.mended(text, null, Date.now()) }
+  const shown = order === meant ? given : shownBy[order.intent]!(order, clause, chat)!
   const { kind, name = '' } = shown
   const [what, note] = withoutNote(asSeen(shown.what), words('read.before', { places: '' }).trim())
   const when = shown.when === undefined ? undefined : asSeen(shown.when)
   const asksBeside = clausesOf(turn.text).some((one, _, { length }) => length > 1 && one !== clause && isQuestion(one))
-  const from = kind === 'reminder' && when ? reckonedFrom(clause, chat) : ''
+  const from = kind === 'reminder' && when ? whenItIs(clause, turn) : ''
   const toKeep: ToKeep = {
-    ...{ order: meant, clause, what },
+    ...{ order, clause, what },
     ...(when !== undefined && { when }),
     ...(asksBeside && { isBeforeAnswer: true }),
   }
-  const strange = kind === 'moved' ? [] : unheardIn(what.replace(/\s*\([^()\n]+\)$/gm, ''), turn)
   const answer = await askOnce74(chat, {
     kind: 'keep-read',
     text: [
@@ -188,12 +121,35 @@ export async function shownFirst(
   return asPutRight(toKeep, answer.fields)
 }
 
+const eachPlace = /\s*\([^()\n]+\)$/gm
+
+/** “PL27 … (from the mail of nowak@dom.example)”, which stands in no mail: that one vouches for nothing, and was only read before. */
+function withoutFalsePlace(what: string, strange: readonly string[], turn: PreparedTurn): string {
+  const words = turnSays(turn.chat)
+  const bare = (text: string) => text.replace(/\s/g, '')
+  const read = strange.length > 0 ? bare(sentencesThere(turn).join('\n')) : ''
+  const unread = strange.map(bare).filter((one) => !placeBehind.test(one) && !read.includes(one))
+  const isStrange = (text: string) => unread.some((one) => bare(text).includes(one))
+  const parts = /\n\n\([^()\n]+\)$/.test(what) ? [what] : what.split('\n')
+  return parts
+    .map((part) => {
+      const [behind = '', place = ''] = /\s*\(([^()\n]+)\)$/.exec(part) ?? []
+      const text = part.slice(0, part.length - behind.length)
+      const isTold = !place || place.startsWith(words('read.before', { places: '' }).trim()) || !isStrange(text)
+      return isTold ? part : text + behind.replace(place, () => words('read.before', { places: place }))
+    })
+    .join('\n')
+}
+
 /**
- * "एक घंटा पहले": how long before it that is, nobody here can read in most languages, and so a wrong hour of a model stays. Beside it the user sees when the thing itself is.
+ * "एक घंटा पहले": how long before it that is, nobody here can read in most languages, and so a wrong hour of a model stays. Nor has anybody told the user yet what stands in
+ * a mail that was looked up for this. Beside the hour they see when the thing itself is.
  */
-function reckonedFrom(clause: string, chat: Chat): string {
-  if (!isUnlisted(clause) || beforeElsewhere(clause) || timesIn(clause).some(({ said }) => said.clock)) return ''
-  const told = sentencesOf(answerRead(chat)).filter((one) => timesTold(withWholeTimes(one))?.clocks.length)
+function whenItIs(clause: string, turn: PreparedTurn): string {
+  const read = mailReadNow(turn.text, turn)
+  const isClear = !read && (!isUnlisted(clause) || beforeElsewhere(clause) !== null)
+  if (isClear || timesIn(clause).some(({ said }) => said.clock)) return ''
+  const told = sentencesOf(read || answerRead(turn.chat)).filter((one) => timesTold(withWholeTimes(one))?.clocks.length)
   return told.length > 0 ? inQuotes(cut(oneLine(told.join(' ')), longestTold)) : ''
 }
 const longestTold = 160
@@ -229,23 +185,23 @@ function withoutNote(what: string, begins: string): [what: string, note: string]
 }
 
 /** What an order would keep. Null for what keeps nothing new. */
-const shownBy: Partial<Record<Intent, (meant: Understanding, clause: string) => Shown | null>> = {
-  schedule_reminder({ schedule }, clause) {
+const shownBy: Partial<Record<Intent, (meant: Understanding, clause: string, heard?: Told) => Shown | null>> = {
+  schedule_reminder({ schedule }, clause, heard = clause) {
     const args = recordOf(schedule?.args)
     const rules = timeFields.some((name) => args[name]) ? readRules(args) : null
     const others = Object.entries(args).filter(([name]) => !timeFields.some((one) => one === name))
     return {
-      ...{ kind: 'reminder', what: schedule?.text ?? '', when: rules ? datesOrdered(rules, clause) : '' },
+      ...{ kind: 'reminder', what: schedule?.text ?? '', when: rules ? datesOrdered(rules, heard) : '' },
       mended(text, when, now) {
         const times = when === null ? args : { ...Object.fromEntries(others), ...argumentsOf(when, text, when, now) }
         return { schedule: { ...schedule, text, args: times } }
       },
     }
   },
-  schedule_action({ reminderOrder: order }, clause) {
+  schedule_action({ reminderOrder: order }, clause, heard = clause) {
     if (order?.wants !== 'change' || !order.when) return null
     const times = argumentsOf(order.when, '', clause, Date.now())
-    const when = whenOrdered((times && readRules(times)) ?? [], clause) || order.when
+    const when = whenOrdered((times && readRules(times)) ?? [], heard) || order.when
     const mended = (_: string, when: string | null) => {
       const at = when === null ? order.when : argumentsOf(when, '', when, Date.now())?.at
       return { reminderOrder: { ...order, when: typeof at === 'string' ? at : when! } }
@@ -264,10 +220,10 @@ const shownBy: Partial<Record<Intent, (meant: Understanding, clause: string) => 
       mended: (text) => ({ note105: { ...note, text: linesFor(things(text)) } }),
     }
   },
-  tracked_action({ tracked104: task }, clause) {
+  tracked_action({ tracked104: task }, clause, heard = clause) {
     if (task?.action !== 'create') return null
     const day = dayOf(task.due || parseDuePhrase191(task.item ?? '').date)
-    const when = day ? dateWordsOf(instantIn({ ...day, h: 12, mi: 0 }, userZone()), clause) : ''
+    const when = day ? dateWordsOf(instantIn({ ...day, h: 12, mi: 0 }, userZone()), heard) : ''
     return {
       ...{ kind: 'other', what: task.item ?? '', when },
       mended: (item, when, now) => ({

@@ -356,7 +356,7 @@ test.each([
   ['log that as spending', '<that> as spending'],
 ])('“%s”, said of a mail, is logged with its place', async (text, own) => {
   window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
-  Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'] })
+  Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'], content: 'The boat has cost 400 euros.' })
   const { content } = await say(text, 'log\nspent 400 euros on the boat', `log\n${own}`)
   expect(lifeLog98List().map(({ note }) => note)).toEqual(['boat, Gmail'])
   expect(content).toContain('(boat, Gmail)')

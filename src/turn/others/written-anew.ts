@@ -105,7 +105,8 @@ async function withLinesMeant(
 ): Promise<(Open & { lines: Lines })[]> {
   const chosen: Lines[] = []
   for (const one of open) {
-    const comes = (line: Line) => (one.order.wish.name === 'reminder' ? comingOf(fill(one, [line]), own) : null)
+    const comes = (line: Line) =>
+      one.order.wish.name === 'reminder' ? comingOf(fill(one, [line]), own, turn.chat) : null
     chosen.push(await linesMeant(one.order, one.first, own, turn, comes))
   }
   return open.flatMap((one, at) => {

@@ -14,6 +14,7 @@ import {
   areFiguresIn,
   filesSentNow,
   hasReadNew,
+  isAnyIn,
   isSteered,
   type Reading,
   tellingIn,
@@ -134,6 +135,19 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Line[] {
   // "Save his name" is the order itself, however it is built.
   const now = clauses.length > 1 ? clauses.filter((one) => !isToldAsOrder(one) && !isQuestion(one)) : []
   return [...shown.reverse(), { text: now.join(' '), asked: '', by: 'user' as const }].filter(({ text }) => text)
+}
+
+/**
+ * "Look into Dr Vega’s mail, and tell me a day before the visit": of the mails that were looked up for this very message, the one whose writer the user names, or
+ * else the only one that speaks of it. Nobody has told them of it yet.
+ */
+export function mailReadNow(own: string, turn: Reading): string {
+  const { writtenBy = [] } = hasReadNew(turn) ? turn : {}
+  const mails = writtenBy.filter(({ isInvitation, isForged }) => !isInvitation && !isForged)
+  const words = tellingIn(own)
+  const named = (['from', 'text'] as const).map((part) => mails.filter((one) => isAnyIn(words, one[part])))
+  const [only] = [mails, ...named].find(({ length }) => length === 1) ?? []
+  return only?.text ?? ''
 }
 
 /** What stands in the files and pages that a model has before it, whether an answer has told of it or not. The sums of a table are the app's own. */

@@ -26,7 +26,7 @@ import {
   sums,
   vital,
 } from '#turn/others/data-in-texts'
-import { unreadIn } from '#turn/others/data-unread'
+import { isNowhere } from '#turn/others/data-unread'
 import { foundIn, hasReadNew, isAnyIn, isMostSaid, tellingIn } from '#turn/others/of-own-words'
 import { saysOnly } from '#wishes/answers'
 import type { Found } from '#wishes/wish'
@@ -45,10 +45,9 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   const { line, note } = place
   // What was looked up just now nobody has been told of, and stands there all the same.
   const isRead = (now: string, before: string) =>
-    hasReadNew(turn) ? !standsNowhere(now, before, turn) : isShown(now, turn.chat, before)
+    hasReadNew(turn) ? !isNowhere(now, turn, before) : isShown(now, turn.chat, before)
   const isOfOther =
-    holdsDataOfOther(first.text ?? '', lines ?? [{ text: read }], turn) ||
-    standsNowhere(first.text ?? '', note.text, turn)
+    holdsDataOfOther(first.text ?? '', lines ?? [{ text: read }], turn) || isNowhere(first.text ?? '', turn, note.text)
   const now =
     withPieces(line, first.text ?? '', read, isRead, value) ??
     asCorrected(place, first.text ?? '', own, what, isRead) ??
@@ -56,9 +55,6 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
     (isOneAnew(line, first.text ?? '') && !isOfOther ? first.text : `${line}\n${read || text}`)
   return now === line || !note.text.includes(line) ? given : { ...given, text: now, there: line }
 }
-
-const standsNowhere = (text: string, there: string, turn: Gap['turn']): boolean =>
-  unreadIn(text, `${there}\n${turn.toolContext ?? ''}`, turn).length > 0
 
 /** What no answer has told, and stands in what was read, takes the place of one piece alone, and the user sees both. */
 function isOneAnew(line: string, text: string): boolean {

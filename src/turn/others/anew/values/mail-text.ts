@@ -9,7 +9,7 @@ import { type Filler, type Step, textBy } from '#turn/others/anew/values/fill-te
 import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
 import { holdsCodeBeside } from '#turn/others/anew/values/parts-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
-import { unreadIn } from '#turn/others/data-unread'
+import { isNowhere } from '#turn/others/data-unread'
 import { hasReadNew, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney } from '#turn/others/read-where'
 import { meansSomebody, meansTold } from '#wishes/pointing'
@@ -37,21 +37,17 @@ export const mailText: Filler = (gap) => {
 
 /** "Write her at what time": what is nothing but an hour that nobody has read gives way to the answer that tells it. */
 const asToldHere: Step = (text, { value, turn }) => {
-  const { toolContext = '', fileContext = '', chat } = turn
   const isBare = tellingIn(withoutTimes(text)).every((word) => /\d/.test(word) || says(word, 'time', 'when'))
   if (!isBare || isPointing(value) || hasReadNew(turn)) return text
-  const read = answerRead(chat)
-  const isUnread = unreadIn(text, `${toolContext}\n${fileContext}`, turn).length > 0
-  return isUnread && /\d/.test(read) && read.length <= longestMatter ? read : text
+  const read = answerRead(turn.chat)
+  return isNowhere(text, turn) && /\d/.test(read) && read.length <= longestMatter ? read : text
 }
 
 /** "Mail Ann when and where": nobody has told that she brings 200 euros. What it costs may stand on the page alone. */
 const withoutUntold: Step = (text, { own, value, turn }) => {
   if ((value.match(gaps) ?? []).every(isThat)) return text
-  const { toolContext = '', fileContext = '' } = turn
   const isUntold = (one: string) =>
-    one.includes('…') ||
-    (!says(own, 'price') && wantsMoney(one) && unreadIn(one, `${toolContext}\n${fileContext}`, turn).length > 0)
+    one.includes('…') || (!says(own, 'price') && wantsMoney(one) && isNowhere(one, turn))
   return (
     sentencesOf(text)
       .filter((one) => !isUntold(one))

@@ -20,7 +20,7 @@ import { momentOf, timesTold } from '#turn/others/anew/values/time-read'
 import { wordsOf } from '#turn/others/anew/which-line/line-said'
 import { type EventTold, timeOfEvent } from '#turn/others/anew/which-line/lines-meant'
 import { withoutTimes } from '#turn/others/data-in-texts'
-import { unreadIn } from '#turn/others/data-unread'
+import { isNowhere } from '#turn/others/data-unread'
 import { withoutLinks } from '#turn/others/links-apart'
 import {
   areFiguresIn,
@@ -76,9 +76,7 @@ const longestName = 60
 
 /** “Clinic, pay 50 euros”, where nobody has told of these */
 function withoutUntold(title: string, turn: Reading): string {
-  const { toolContext = '', fileContext = '' } = turn
-  const isKnown = (clause: string) => unreadIn(clause, `${toolContext}\n${fileContext}`, turn).length === 0
-  const known = title.split(eachClause).filter(isKnown)
+  const known = title.split(eachClause).filter((clause) => !isNowhere(clause, turn))
   return known.join('').replace(/[\s,;]+$/, '') || title
 }
 

@@ -36,7 +36,7 @@ import { lastDayOf } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
-import { answersOf } from '#turn/others/anew/read-here'
+import { answersOf, mailReadNow } from '#turn/others/anew/read-here'
 import type { Filler, Gap } from '#turn/others/anew/values/fill-text'
 import { eachPart, hasDay, spansIn, timesByDay, timesToldIn, withWholeTimes } from '#turn/others/anew/values/told-times'
 import { toldOf } from '#turn/others/anew/which-line/answer-meant'
@@ -133,10 +133,17 @@ const isOfThingAlone = ({ order, own }: Gap): boolean =>
   isPointing(order.found.what ?? '') && timesIn(own).every(({ said }) => !said.clock && said.part === undefined)
 
 /** “The later one”, of two that were told */
-const answersFor = ({ lines, turn }: Gap): Message[] =>
-  lines?.map(({ text, time = text }) => ({ role: 'assistant', content: time, ts: Date.now() })) ??
+function answersFor({ lines, own, turn }: Gap): Message[] {
+  const asAnswer = (content: string): Message => ({ role: 'assistant', content, ts: Date.now() })
+  if (lines) return lines.map(({ text, time = text }) => asAnswer(time))
   // What was put into the calendar just now tells when it is.
-  turn.chat.messages.map((one) => (/^gcal \| createEvent\b/m.test(one.ordered ?? '') ? withoutOrder(one) : one))
+  const told = turn.chat.messages.map((one) =>
+    /^gcal \| createEvent\b/m.test(one.ordered ?? '') ? withoutOrder(one) : one,
+  )
+  // "Read the mail, and tell me two hours before"
+  const read = mailReadNow(own, turn)
+  return read ? [...told, asAnswer(read)] : told
+}
 
 const withoutOrder = ({ ordered: _, ...message }: Message): Message => message
 
@@ -237,6 +244,19 @@ function fits(at: WallTime, { minutes, isExact, isOfDays }: Occasion, { days, cl
   return (clocks.length === 0 || clocks.some(isAtHour)) && (days.length === 0 || days.some(isDay))
 }
 const eachYear = /^every year on /i
+
+/** "Half an hour before", "at that time", right below an answer that tells one time alone: whether that is right, the user sees there. */
+export function isReckonedFrom(answer: string, written: string, value: string): boolean {
+  const told = asPointed(value)
+  const before = beforeWhat(told) ?? beforeElsewhere(told)
+  const minutes = before?.minutes ?? (isDayBefore(told) ? aDay : isThen(told) ? 0 : null)
+  const { days = [], clocks = [] } = timesTold(withWholeTimes(answer)) ?? {}
+  const at = wallTimeOf(momentOf(written))
+  if (minutes === null || !at || days.length !== 1 || clocks.length !== 1) return false
+  const isOfIt = foundIn(tellingIn(before?.event ?? ''), answer).length === tellingIn(before?.event ?? '').length
+  const moment = partsIn(instantIn(at, userZone()) + minutes * 60_000, userZone())
+  return isOfIt && dayText(moment) === days[0] && hourText(moment) === hourText(clocks[0]!)
+}
 
 /** "I'll pick it up on the 7th, tell me at 8": both are the user's own words, whatever day the letter has. */
 function isSaidWhole(own: string, at: WallTime): boolean {

@@ -1,3 +1,4 @@
+import type { Chat } from '#core/records'
 import { whenOrdered } from '#core/when'
 import { begunLarge } from '#rules/text'
 import { readRules } from '#schedule/reminder-meant'
@@ -17,10 +18,10 @@ export interface Coming {
  * "Remind me of the boxes the day before", where two days are told: whoever chooses one reads on its button when the reminder comes and what it says, and is
  * asked nothing more. Null for what has no time.
  */
-export function comingOf(order: Written | null, own: string): Coming | null {
+export function comingOf(order: Written | null, own: string, chat: Chat): Coming | null {
   const { time = '', what = '' } = order?.found ?? {}
   if (!time || !what || hasGap(time) || hasGap(what)) return null
   const args = argumentsOf(time, what, own, Date.now())
-  const when = whenOrdered((args && readRules(args)) ?? [], own)
+  const when = whenOrdered((args && readRules(args)) ?? [], chat)
   return when ? { time, what, shown: `${begunLarge(when)}: ${what}` } : null
 }
