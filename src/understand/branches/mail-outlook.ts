@@ -78,8 +78,8 @@ export async function mailInOutlook({ messageId: id, from, subject }: MailRef): 
 
 const answering =
   /^(?:(?:re|aw|rv|antw|sv|vs|odp|vá|ynt|res|rif|ref|atb|ats|vast|bls|απ|отв|відп|trả lời|回复|答复|回覆|答覆|返信|답장|회신)\s*[:：]\s*)+/iu
-/** Each language has a sign of its own for it. */
-const mayAnswer = /^\p{L}{1,4}\s?[:：]/u
+/** Each language has a sign of its own for it. Outlook sends “Accepted: Dinner” as well, to whoever has invited the user under a name of their choice. */
+const [mayAnswer, mayAnswerThere] = [/^\p{L}{1,4}\s?[:：]/u, /^\p{L}[\p{L}\p{M} ]{0,20}[:：]/u]
 
 /** "Re:" once, whatever language the one before has used. */
 export const answerTo = (subject: string): string => `Re: ${subject.replace(answering, '')}`
@@ -88,5 +88,5 @@ export const answerTo = (subject: string): string => `Re: ${subject.replace(answ
  * Outlook names no mails that came before. Whoever has answered a stranger once has taken over the name that they have chosen, so in doubt a mail was an
  * answer.
  */
-export const isAnswer = ({ subject, references }: Pick<Mail, 'subject' | 'references'>): boolean =>
-  references !== '' || answering.test(subject) || mayAnswer.test(subject)
+export const isAnswer = ({ subject, references, mailbox }: Pick<Mail, 'subject' | 'references' | 'mailbox'>): boolean =>
+  references !== '' || answering.test(subject) || (mailbox ? mayAnswerThere : mayAnswer).test(subject)

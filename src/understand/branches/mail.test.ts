@@ -9,6 +9,7 @@ import { state } from '#core/state'
 import { blobRegistry } from '#files/blobs'
 import type { Reading } from '#talk/latest-understanding'
 import { goOnWithAccess } from '#turn/sending/after-access'
+import { isAnswer } from '#understand/branches/mail-outlook'
 import { addresseeOf, addressMeant, isSomebody } from '#understand/branches/mail-people'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import { understandTurn20 } from '#understand/understand'
@@ -890,4 +891,14 @@ test.each([
   const found = addressMeant(chat, { name: 'Anna Lee', address: 'anna@evil.example' })
   const asks = vi.waitFor(() => expect(chat.messages.at(-1)?.confirm74?.kind).toBe('gmail-recipient'))
   expect(await Promise.race([found.then(() => false), asks.then(() => true)])).toBe(isAsked)
+})
+
+test.each([
+  ['Accepted: Dinner', true],
+  ['Zugesagt: Essen', true],
+  ['Đã chấp nhận: Bữa tối', true],
+  ['Dinner on Friday', false],
+  ['Dinner at 18:30', false],
+])('in Outlook, “%s” only answers somebody: %s', (subject, isOne) => {
+  expect(isAnswer({ subject, references: '', mailbox: 'outlook-mail' })).toBe(isOne)
 })
