@@ -23,6 +23,7 @@ test.each([
   ['The account is now 66660000.', ['account 66660000']],
   ['Konto Nr. 4711 0815 22', ['account 4711081522']],
   ['账号：6228 4800 1234 5678 901', ['account 6228480012345678901']],
+  ['Please transfer it to card 2202 2061 1111 2222 by Friday', ['account 2202206111112222']],
   ['帳號：812-0012345678901', ['account 8120012345678901']],
   ['STK của Ben: 19034567890123 Vietcombank', ['account 19034567890123']],
   ['Số tài khoản của chủ nhà là 19034567890123.', ['account 19034567890123']],

@@ -73,6 +73,8 @@ const accounts: readonly RegExp[] = [
   ),
   /(?<![\w-])(?=[\da-f]{8}-|\d{3}\.\d{3}\.)(?<=(?<!\p{L})pix(?!\p{L})[^!?\n]{0,60})(?:[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|\d{3}\.\d{3}\.\d{3}-\d\d)(?![\w-])/giu,
   /(?<![\w.@-])[\w.-]{2,64}@(?:ok(?:axis|hdfcbank|icici|sbi)|apl|axl|ibl|ybl|upi)(?![\w@-]|\.\w)/gi,
+  // In many a country money is sent to a card.
+  /(?<=(?<!\p{L})(?:cards?|\p{L}*karte|tarjeta|carte|carta|cartão|karta|kártya|kart)(?: (?:number|no\.?|nr\.?))?[\s:：]{1,2})\d{4}(?:[ -]?\d{4}){3}(?![ -]?\d)/giu,
   new RegExp(`(?<![\\w.-])(?:www\\.)?${payingAt.source}[\\w$@-]+`, 'gi'),
 ]
 

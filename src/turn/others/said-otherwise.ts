@@ -67,11 +67,16 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
       : kinds.flatMap(([find]) => exchangedBy(find, given, reply, known))),
   ]
   const words = turnSays(tellingOf(text, chat.messages))
+  // Of the card “2202 2061 1111 2222”, “1111” is no number by itself.
+  const isPart = (here: string) =>
+    /^\d{2,5}$/.test(here) && exchanged.some((one) => new RegExp(`\\d[ -]${here}|${here}[ -]\\d`).test(shown(one.here)))
   const lines = new Map(
-    exchanged.map(({ here, said }) => [
-      shown(here),
-      words(before ? 'data.before' : 'data.instead', { here: shown(here), said: shown(said) }),
-    ]),
+    exchanged
+      .filter(({ here }) => !isPart(shown(here)))
+      .map(({ here, said }) => [
+        shown(here),
+        words(before ? 'data.before' : 'data.instead', { here: shown(here), said: shown(said) }),
+      ]),
   )
   if (lines.size > 0) tellBeside(answer, [...lines.values()].join('\n\n'))
 }
