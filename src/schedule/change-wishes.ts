@@ -107,7 +107,7 @@ export const reminderThere: Wish = {
   quotes: ({ way }) => (way === 'reword' ? ['time'] : []),
   reads: ({ way }) => way === 'show',
   // All of them are named by a question of its own.
-  asksThen: ({ way, what = '' }) => way === 'delete' && isAllOf(nameOf(what), ''),
+  asksThen: ({ way, what = '' }) => way === 'delete' && isAllOf(nameOf(what), '') && waiting().length > 1,
   isHarmless: ({ way }) => way !== 'delete' && way !== 'run' && way !== 'reword',
   // "Is a reminder the same as an alarm?" asks for none of them.
   isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
