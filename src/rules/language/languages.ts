@@ -157,7 +157,7 @@ const foreign = {
     otvor nájdi pridaj napíš pripomeň som si sú má mám môj moje od po vo za dva dve tu stránku všetko pre dvoch
     pondelok utorok streda stredu štvrtok piatok sobota sobotu nedeľa nedeľu`,
   ro: `e și si în in la de pe cu o un a al cum ce cât când cand unde cine este sunt să mă mi îmi imi te ta mea meu mâine maine azi
-    fost luat să lasă lasa gata azi dimineața dimineata cât la pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două
+    am fac fost luat să lasă lasa gata azi seara dimineața dimineata cât la pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două
     luni marți miercuri joi vineri sâmbătă duminică`,
   ca: `el la els les un una i a al als del dels de que què quin quina quins quines quan quant quanta qui és es són fa et meu meva demà avui amb
     per però gràcies això aquest aquesta tot temps obre afegeix escriu recorda llista cerca dos vull troba barat saps fer ensenya tasques tanca demana va ahir
@@ -182,7 +182,7 @@ const foreign = {
     mandag tirsdag onsdag torsdag fredag lørdag søndag
     januar februar mars april mai juni juli august september oktober november desember`,
   fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu
-    minuutin päästä tunnin kuluttua kun otin otettu ostettu myin vielä enää älä haluaa laita että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
+    minuutin päästä tunnin kuluttua kun otin otettu ostettu myin palkan palkka vielä enää älä haluaa laita että niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
     soittaa äidille maitoa sää sivun sivulta sivulla paljon maksaa lippu kaksi kahdelle
     maanantaina tiistaina keskiviikkona torstaina perjantaina lauantaina sunnuntaina`,
   hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg
