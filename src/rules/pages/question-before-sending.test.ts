@@ -137,6 +137,22 @@ test('how many are coming is told as it was chosen in an earlier step, also wher
   ])
 })
 
+test('a field that counts its letters is told once', () => {
+  const note = 'Please ring twice'
+  const field = { text: 'Note, 17 of 500', type: 'textarea', value: note, form: '0.1' }
+  const page = { url: 'https://a.example/', text: 'Send', elements: [field, { text: 'Send', form: '0.1' }] }
+  const press: Press = {
+    kind: 'press',
+    label: 'Send',
+    around: '',
+    form: '0.1',
+    filled: [['Note, 0 of 500', note]],
+    page,
+  }
+  const it = unpack('request', 'POST', 'https://a.example/x', `note=${note}`)
+  expect(tell(it, press).lines).toEqual([`Note, 0 of 500: ${note}`])
+})
+
 test('two fields with the same text are both told, but not what was merely written again', () => {
   const filled = [
     ['Phone', '0812 3456'],

@@ -168,7 +168,10 @@ const isCountSent = (it: Sending, text: string) => {
 /** What stood in the form already goes along with what was typed, as the site gets it: “Bottles” may stand at 1, and 6 are sent. */
 function filledBeside(it: Sending, press: Press, inside: Press['filled']): Press['filled'] {
   const { form, isTyping, page } = press
-  const isKnown = (text: string) => inside.some(([name]) => name === cut(oneLine(text), 60))
+  const names = new Set(page.elements?.map((one) => cut(oneLine(one.text), 60)))
+  // “Note, 0 of 500 letters” is called “Note, 58 of 500 letters” by now.
+  const isCalledSo = (name: string, now: string) => name === now || (!names.has(name) && counted(name) === counted(now))
+  const isKnown = (text: string) => inside.some(([name]) => isCalledSo(name, cut(oneLine(text), 60)))
   const own = page.elements?.filter((one) => form && !isTyping && one.form === form && isField(one) && one.value) ?? []
   // “Kies” is a Dutch order, and “Kiesling” somebody's name.
   const isOpen = ({ type, value = '' }: Control) => type === 'select-one' && isNoChoice.test(plain(value))
@@ -215,6 +218,8 @@ function withoutTaken({ label, around }: Press): string {
     : -1
   return first < 0 ? around : parts.slice(0, first).join(' · ')
 }
+
+const counted = (name: string) => name.replace(/\p{Nd}+/gu, '0')
 
 /** A field without a name of its own is called by what it is. */
 const isTag = /^(?:input|select|textarea|)$/
