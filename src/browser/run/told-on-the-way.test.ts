@@ -19,6 +19,12 @@ test.each<[string, Filled, string, string[]]>([
   ['a name alone, in any language', [['Jméno', 'Jan Malý']], 'Sent: POST x.example/s\nj: Jan Malý', ['Jan Malý']],
   ['in an address', [['E-mail', 'ann@lee.example']], 'Sent: GET x.example/s\nm: ann@lee.example', ['ann@lee.example']],
   ['but not what is only looked for', [['Destination', 'New York']], 'Sent: GET x.example/s\nq: New York', []],
+  [
+    'nor the text of an ad',
+    [['Text of your ad', 'Sofa, nearly new']],
+    'Sent: POST x.example/s\na: Sofa, nearly new',
+    [],
+  ],
   ['nor what only stands on the page', [['Name', 'Ann Lee']], 'Typed before: Name: Ann Lee\nSent: GET x.example/s', []],
 ])('the report knows what was told of the user on the way: %s', (_, filled, clue, given) => {
   const job = { task: { filled } } as unknown as Job
@@ -44,6 +50,7 @@ test.each([
   const task = { instruction: 'When does my parcel come?', filled }
   const job = { task, chat: {}, run: { stop: new AbortController() } } as unknown as Job
   const held = (to: string) => ({ clue: `Sent: POST ${to}/find\nt: 0770 900 321` }) as HeldSending
+  expect(await givesThemAway(job, { ...held('maps.example'), isGivenAway: 'perhaps' })).toBe(false)
   // Nobody is reached by a name alone.
   expect(await givesThemAway(job, { clue: 'Sent: POST post.example/find\nn: Ann Lee' } as HeldSending)).toBe(false)
   expect(await givesThemAway(job, held('post.example'))).toBe(isAgreed)

@@ -27,9 +27,10 @@ export function noteGiven(job: Job, { clue }: HeldSending, isAgreed = false): vo
 }
 
 /** Who only asks has told their name or their number, the page wants to pass that on, and the answer doesn't hang on it. */
-export async function givesThemAway(job: Job, { clue }: HeldSending): Promise<boolean> {
+export async function givesThemAway(job: Job, { clue, isGivenAway }: HeldSending): Promise<boolean> {
   const { task, known = [] } = job
-  if (plansDeed(task)) return false
+  // What would go to another site has a question of its own.
+  if (plansDeed(task) || isGivenAway) return false
   const { filled = [] } = task
   const sent = givenIn([...new Set(filled.map(([, text]) => text))], clue)
   // Many a page sends all of its form again with each field.

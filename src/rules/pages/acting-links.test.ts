@@ -17,6 +17,7 @@ test.each([
   'https://bank.example/подтвердить/K7QX2M',
   'https://bank.example/승인?id=98123',
   'https://bank.example/bevestigen/98123',
+  'https://bank.example/lemondás/98123',
 ])('whoever opens %s may have done something', (address) => expect(actsWhenOpened(address)).toBe(true))
 
 test('who wants a link followed wants one of which nobody can tell what it does, and none that says so', () => {
@@ -45,6 +46,7 @@ test.each([
   'https://kauppa.example/vahvistimet/98123',
   'https://auto.example/peruutuskamerat/98123',
   'https://fest.example/konfirmation/kjole-98123',
+  'https://press.example/lemonde/K7QX2M',
   'https://vi.example/bai-viet/huyen-thoai-98123',
 ])('%s is only read', (address) => expect(actsWhenOpened(address)).toBe(false))
 

@@ -7,7 +7,7 @@ const deeds = listed(
   authoriz, authoris, authent, oauth, revoke, cancel, delet, remov, magic, login, signin, logon, sso, invit, join, claim, redeem, rsvp,
   bestatig, akzept, annehm, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier, verific, acept, autoriz, baja, valider,
   desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit, bevestigen, afmeld, uitschrij, goedkeur, opzeg, potwierd, zatwierd, anuluj, wypisz, akceptuj, zaloguj,
-  aktywuj, potvrd, zrusit, odhlas, schval, bekraft, bekraeft, bekreft, avboka, avbestil, afbestil, avmeld, godkan, godken, godkjen, vahvista, peruuta, hyvaksy, megerosites, lemond,
+  aktywuj, potvrd, zrusit, odhlas, schval, bekraft, bekraeft, bekreft, avboka, avbestil, afbestil, avmeld, godkan, godken, godkjen, vahvista, peruuta, hyvaksy, megerosites, lemonda, lemondo,
   leiratkoz, elfogad, dezabon, anulea, onayla, iptal, dogrula, xacnhan, kichhoat, konfirmas, batalkan, setuju, podtver, otmen, otpis, epivev, akyros, patvirt, apstipr`,
 )
 /** The same in other letters, and in two words where each is short. */

@@ -100,7 +100,7 @@ export const named = {
     /price|amount|total$|fee$|preis|betrag|gebuhr|gebot|prix|montant|precio|importe|puja|prezzo|importo|cost|tip$|^bid|insurance|versicherung|assurance|seguro|assicurazione|donation|spende|kosten|surcharge|zuschlag|deposit|kaution|^(?:sub|grand)?total|^sum(?:me?)?$|^gift$|^extra$/,
   /** But not the name of a medicine. */
   person:
-    /name(?! of an? |[a-z])|(?<![a-z])(?:(?:pre)?nome?(?![a-z])(?! d)|nombre(?! de|[a-z])|apellidos?|cognome|(?:e-?)?mail|(?:tele|mobil|cell)?(?:phone|telefon)|correo)|(?<![a-z])(?:jmeno|prijmeni|imi[eę]|nazwisko|naam|navn|namn|nimi|puhelin|ad(?:i|iniz)?(?: soyad[a-zı]*)?$|nume|prenume|nev$)(?![a-z])|имя|фамилия|телефон|ονομα|τηλεφωνο|이름|성함|전화|氏名|名前|姓|電話|电话|手机/,
+    /name(?! of an? |[a-z])|(?<![a-z])(?:(?:pre)?nome?(?![a-z])(?! d)|nombre(?! de|[a-z])|apellidos?|cognome|(?:e-?)?mail|(?:tele|mobil|cell)?(?:phone|telefon)|correo)|(?<![a-z])(?:jmeno|prijmeni|imi[eę]|nazwisko|naam|navn|namn|nimi|puhelin|nume|prenume|nev$)(?![a-z])|^ad(?:i|iniz)?(?: soyad[a-zı]*)?$|имя|фамилия|телефон|ονομα|τηλεφωνο|이름|성함|전화|氏名|名前|姓|電話|电话|手机/,
   /** Where somebody lives or was born, and the numbers that are theirs alone. */
   home: /(?<!ip |mac |web ?|site )(?:address|adress|anschrift|adres(?!sat))|direccion|domicilio|indirizzo|endereco|morada|(?<![a-z])(?:street|strasse|rue|calle|rua|ulica|straat)(?![a-z])|住所|地址|주소|адрес|birth|geburt|nacimiento|naissance|nascita|nascimento|geboorte|urodz|生年月日|出生|рожден|passport|reisepass|ausweis|(?<![a-z])(?:mobile|handy|movil|cellulare|portable|tel|iban|dni|ssn|ahv|bsn|pesel|nif)(?![a-z])|codice fiscale|social security/,
 } as const
