@@ -4,8 +4,9 @@ import { fileNameOf } from '#rules/pages/saved-file'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldSending, SavedFile, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
+import type { Refusal } from './kept-out'
 import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
-import type { Left as LeftPage, PageGate, Refusal } from './page-gate'
+import type { Left as LeftPage, PageGate } from './page-gate'
 import { openWakefulness } from './stay-awake'
 import {
   dropWall,

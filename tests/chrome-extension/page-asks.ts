@@ -3,9 +3,6 @@
  * asked within the page, where it can be read and pressed like all else: the page hears a no at first, and once somebody has agreed, the same control is
  * pressed again.
  */
-/** In milliseconds. */
-const patience = 500
-
 export function askWithin(isAtWork: () => boolean): void {
   const { alert, confirm, prompt } = globalThis
   /** Presses what has led to the question. */
@@ -76,3 +73,6 @@ export function askWithin(isAtWork: () => boolean): void {
     return answer ?? null
   }
 }
+
+/** In milliseconds, until a link with a script has run that. */
+const patience = 500

@@ -1,7 +1,6 @@
-import { keepLatest } from '#rules/keep-latest'
 import type { Press } from '#rules/pages/press'
 import { questionOf } from '#rules/pages/question-before-sending'
-import { contentOf, isMerePicture, unpack } from '#rules/pages/read-request'
+import { isMerePicture, unpack } from '#rules/pages/read-request'
 import type { Said } from '#rules/pages/sent-all-the-time'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
@@ -17,8 +16,10 @@ import { shutPage } from '../../server/live-view/hold/hold-sockets'
 import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
 import { openCookies } from './cookies-here'
 import { markOwn } from './hold-requests'
+import { openKeptOut, type Refusal } from './kept-out'
+import { openWaysOn } from './leads-on'
 import { lineToPage, type OfPage, type Sent } from './line'
-import { copyOf, formText, keepWithin } from './sent-forms'
+import { whatShows } from './shows-anew'
 
 /**
  * Weighs what the page wants to send while the assistant works there, and keeps what may change something elsewhere until the user has said yes. It runs
@@ -48,14 +49,6 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
   letGo(): void
 }
 
-/** What the user has refused, as Chrome has stopped it. */
-export interface Refusal {
-  method: string
-  url: string
-  text: string
-  times: number
-}
-
 /** In the site's own storage: what was refused, as marks, and when the page before was left, of which the extension knows more. */
 const places = { refused: 'vexoraRefused', left: 'vexoraLeft' }
 /** In milliseconds. No page counts down for longer before it does what a press has led to. */
@@ -68,7 +61,6 @@ const atRest = 20_000
 /** Sites send then what they have kept until the page is left. */
 const asLeft = 100
 const mostSent = 30
-const mostStopped = 200
 const mostSaid = 200
 const mostReadings = 2
 
@@ -104,9 +96,6 @@ function openGate(): PageGate {
   })
   const askExtension = (told: object) =>
     safely(() => page.chrome.runtime!.sendMessage(told), Promise.resolve(null)).catch(() => null)
-  /** How often Chrome has begun to stop what goes out here, and how many of these are over. A part of the page may have come since then. */
-  const walls = { raised: window === top ? 0 : 1, open: 0 }
-  const isWallOpen = () => walls.open === walls.raised
   /** Once the extension was renewed or taken away, nobody weighs any more what the page sends. */
   let watching: ReturnType<typeof setInterval> | undefined
   /** What the page sends goes freely only once Chrome stops nothing any more. */
@@ -117,7 +106,7 @@ function openGate(): PageGate {
     shutPage(isShut)
     if (wasShut && !isShut && !isLeft) {
       tell({ is: 'shut', isShut: true, isUsers: true, isWary: false })
-      await openWall()
+      await keptOut.open()
     }
     const isWary = refusals.all().some((no) => !isUnanswered(no))
     if (page.vexoraIsShut === isShut) tell({ is: 'shut', isShut, isUsers: !isShut, isWary })
@@ -128,35 +117,10 @@ function openGate(): PageGate {
     safely(() => JSON.parse(localStorage.getItem(places.refused) ?? '[]'), []),
     keep,
   )
-  const refusalOf = ([way, method, url, text, headers]: Sent) => {
-    if (refusals.all().length === 0) return undefined
-    const refusal = refusals.find(contentOf(unpack(way, method, url, text, headers)), () => true)
-    return refusal && !isUnanswered(refusal) ? refusal : undefined
-  }
+  const keptOut = openKeptOut(refusals, askExtension)
   /** By what the user had just pressed when the page tried again what they have refused. Empty where it has done so by itself. */
   const triedAgain = new Map<string, string>()
   let pressedLast = ''
-  /** By all that they say. */
-  const stopped = new Map<string, Refusal>()
-  const refusedNow = () =>
-    [...stopped.values()].filter(({ method, url, text }) => refusalOf(['request', method, url, text]))
-  const refusedAt = (method: string, url: string) =>
-    refusedNow().filter((one) => one.method === method && one.url === url)
-  /**
-   * What the user presses may go where their refusal went. Whoever hasn't tried that again by now has no outbox, and is let in there the next time.
-   */
-  function letIn(method: string, url: string): void {
-    const there = refusedAt(method, url)
-    if (there.length === 0 || there.some(({ times }) => times > 1)) return
-    for (const one of there) stopped.delete(`${method} ${url} ${one.text}`)
-    void openWall()
-  }
-  /** Only the page itself knows what was refused there, and not its parts. */
-  const openWall = async () => {
-    const { raised } = walls
-    await askExtension({ type: 'vexora-open', ...(window === top && { refused: refusedNow() }) })
-    walls.open = raised
-  }
   const firstId = Math.floor(Math.random() * 1e9)
   /** Of a part of the page: what stands around it may say what is done there. */
   const wordsAround = () =>
@@ -221,12 +185,9 @@ function openGate(): PageGate {
   const hasSaidMore = () => hasSaidBefore || gate.hasSaidMore()
   /** What stood there before the mouse came. */
   let still = ''
-  let isLeaving = false
   /** As soon as the page is being left. */
   let left: Left | undefined
   let wasShut = false
-  /** Somebody has read what stood there when it was about to lead on. A page that only loads anew hasn't been. */
-  let isRead = false
 
   /** What has led here is known a moment later, and all that the page wants meanwhile waits. */
   let isKnown: Promise<void> | null = null
@@ -308,7 +269,7 @@ function openGate(): PageGate {
     keepLeft(left)
     // Nobody could be asked any more, and what they have said yes to may only go now. All that was done since was read as harmless.
     wasShut = page.vexoraIsShut === true
-    if (hasAgreed && isRead) void shut(false, true)
+    if (hasAgreed && ways.isRead()) void shut(false, true)
   })
   // The user may come back to it.
   addEventListener('pageshow', () => {
@@ -347,8 +308,8 @@ function openGate(): PageGate {
     // Many pages fetch a link ahead once the mouse is there. The site would get it twice, and has been asked for it once.
     if (isFetch && method === 'GET' && ahead.includes(url)) return void tell({ is: 'stays', id, isRefused: false })
     let isNow = true
-    const refused = refusalOf(sending)?.content
-    const isPressed = isWallOpen() && !page.vexoraIsShut
+    const refused = keptOut.refusalOf(sending)?.content
+    const isPressed = keptOut.isOpen() && !page.vexoraIsShut
     if (refused) triedAgain.set(refused, isPressed && !triedAgain.has(refused) ? pressedLast : '')
     const isOfPress = !canWait && isMadeNow()
     const waiting: Waiting = {
@@ -359,15 +320,15 @@ function openGate(): PageGate {
         if (out) outs.set(id, out)
         const isSocket = sending[0] === 'socket'
         // What was refused may go to the same address from a worker, and Chrome keeps that out.
-        const isMarked = may && refusedAt(method, url).length > 0
+        const isMarked = may && keptOut.refusedAt(method, url).length > 0
         const pass = { method, url: isMarked ? markOwn(url) : url, isSocket, isAgain: !may, isDeed: out?.isDeed }
         // What couldn't wait goes once its control is pressed again.
-        const isToPass = !isWallOpen() && (may ? !isAtOnce : !canWait)
+        const isToPass = !keptOut.isOpen() && (may ? !isAtOnce : !canWait)
         if (isToPass && method !== 'SEND') await askExtension({ type: 'vexora-pass', pass })
         if (may) tell({ is: 'let out', id, isToldOf: out !== undefined, isMarked })
         return may
       },
-      drop: () => tell({ is: 'stays', id, isRefused: refusalOf(sending) !== undefined }),
+      drop: () => tell({ is: 'stays', id, isRefused: keptOut.refusalOf(sending) !== undefined }),
     }
     if (refused && isPressed) waiting.drop()
     else if (isUnwanted && Date.now() - leavingAt < asLeft) waiting.drop()
@@ -387,12 +348,10 @@ function openGate(): PageGate {
       return
     }
     if (kind === 'xmlhttprequest') {
-      const name = `${method} ${url} ${text}`
-      stopped.set(name, { method, url, text, times: (stopped.get(name)?.times ?? 0) + 1 })
-      keepLatest(stopped, mostStopped)
+      keptOut.note({ method, url, text })
     }
     // The page is the user's again, and only what they have refused is stopped.
-    if (walls.raised > 0 && isWallOpen()) return void setTimeout(letIn, atOnce, method, url)
+    if (!keptOut.isNew() && keptOut.isOpen()) return void setTimeout(keptOut.letIn, atOnce, method, url)
     const isPicture = kind === 'image'
     const again = method === 'GET' ? whatShows(url) : []
     const isSaying = isPicture ? !isMerePicture(url, location.href) : kind === 'ping'
@@ -412,58 +371,7 @@ function openGate(): PageGate {
     })
   }
 
-  // Whatever sends a form or follows a link, also from a script.
-  let form: HTMLFormElement | null = null
-  let isLetOut = false
-  /** Where the page was when something was done there last. It may write anything into its own address since, and then load that. */
-  let place = location.href
-  const isSamePlace = () => withoutMark(place) === withoutMark(location.href)
-  const noteForm = ({ target, submitter }: SubmitEvent) => {
-    form = target as HTMLFormElement
-    if (!page.vexoraIsShut) return
-    for (const one of [form, submitter]) keepWithin(one)
-  }
-  addEventListener('submit', noteForm, true)
-  const part = () => {
-    isLetOut = true
-    gate.part()
-  }
-
-  /** True when it may go at once. Else it goes by itself, later. */
-  function mayGo(from: HTMLFormElement | null, url: string, data: FormData | null): boolean {
-    let [isNow, isFree] = [true, false]
-    const go = () => {
-      part()
-      isLeaving = /^(?:_self|_parent|_top)?$/.test(from?.target ?? '')
-      // Whoever has let it out is answered first.
-      setTimeout(
-        () => (data ? HTMLFormElement.prototype.submit.call(copyOf(from, url, data)) : location.assign(url)),
-        50,
-      )
-    }
-    weigh(['page', data ? 'POST' : 'GET', url, data ? formText(data) : ''], {
-      async letOut(out) {
-        if (isNow) isFree = true
-        else {
-          out?.hear(0)
-          go()
-        }
-        return true
-      },
-      drop: () => undefined,
-    })
-    isNow = false
-    return isFree
-  }
-  globalThis.navigation?.addEventListener('navigate', (event) => {
-    const isAgain = event.navigationType === 'reload' && isSamePlace()
-    const isStaying = event.hashChange || event.destination.sameDocument || isAgain
-    isRead = isLetOut
-    if (isLetOut || isStaying || !event.cancelable) return
-    const from = event.formData ? form : null
-    isRead = mayGo(from, event.destination.url, event.formData)
-    if (!isRead) event.preventDefault()
-  })
+  const ways = openWaysOn({ isShut: () => page.vexoraIsShut === true, weigh, part: () => gate.part() })
 
   const keepHere = (event: Event) => {
     ahead = []
@@ -503,7 +411,7 @@ function openGate(): PageGate {
     if (!page.chrome.runtime?.id) return void shut(false)
     rest()
     // What they have refused still stays.
-    if (page.vexoraIsShut) void openWall()
+    if (page.vexoraIsShut) void keptOut.open()
   }
   const noteReading = ({ isTrusted }: Event) => void (isTrusted && givingBack && giveBack())
   const noteUser = (event: Event) => {
@@ -520,7 +428,7 @@ function openGate(): PageGate {
     // Whoever presses another one twice, from which nothing but that has come, wants it after all.
     if (name) refusals.lift((no) => isThatControl(no, { label: name }) || triedAgain.get(no.content) === name)
     pressedLast = name
-    if (refusals.all().length < before && !page.vexoraIsShut) void openWall()
+    if (refusals.all().length < before && !page.vexoraIsShut) void keptOut.open()
     gate.leave(Boolean(control))
     clearTimeout(resting)
     if (!control) return rest()
@@ -568,10 +476,10 @@ function openGate(): PageGate {
     hearYes: (asked, isShown) => gate.hearYes(asked, isShown),
     weigh,
     meet,
-    refused: refusedNow,
+    refused: keptOut.refused,
     begin(press, own) {
-      place = location.href
-      walls.raised += 1
+      ways.begin()
+      keptOut.raise()
       clearTimeout(resting)
       keepOn()
       noteStored()
@@ -591,7 +499,7 @@ function openGate(): PageGate {
       void shut(true)
     },
     attend(opened, own) {
-      walls.raised += 1
+      keptOut.raise()
       keepOn()
       if (gate.latest() || isUsers) return
       gate.learn(own)
@@ -624,7 +532,7 @@ function openGate(): PageGate {
       const came = await gate.answer(id, say)
       return {
         came: came === 'out' && isLost ? 'again' : came,
-        isLeaving,
+        isLeaving: ways.isLeaving(),
         isToPress: one?.isAhead === true && came === 'out',
       }
     },
@@ -648,27 +556,3 @@ function isSealedPart(): boolean {
   const isWritten = !/^https?:/.test(location.href) || new URL(location.href).origin === above.at(-1)
   return isWritten && above.every((one) => one === 'null' || one === above.at(-1))
 }
-
-const withoutMark = (url: string) => url.replace(/#.*/s, '')
-
-/** Part of the page that was stopped comes once its address is set anew, be it in the markup or in a style. */
-function whatShows(url: string): (() => void)[] {
-  const isIt = (one: string) => URL.canParse(one, document.baseURI) && new URL(one, document.baseURI).href === url
-  const sources = [...document.querySelectorAll<HTMLImageElement | HTMLMediaElement | HTMLIFrameElement>(shownBySource)]
-  const objects = [...document.querySelectorAll('object')]
-  const styled = [...document.querySelectorAll<HTMLElement>('[style*="url("]')]
-  return [
-    ...sources
-      .filter((one) => isIt(('currentSrc' in one && one.currentSrc) || one.src))
-      .map((one) => () => Object.assign(one, { src: one.src })),
-    ...objects.filter(({ data }) => isIt(data)).map((one) => () => Object.assign(one, { data: one.data })),
-    ...styled
-      .filter(({ style }) => [...style.backgroundImage.matchAll(/url\("(.*?)"\)/g)].some(([, one]) => isIt(one!)))
-      .map(({ style }) => () => {
-        const { backgroundImage } = style
-        style.backgroundImage = ''
-        style.backgroundImage = backgroundImage
-      }),
-  ]
-}
-const shownBySource = 'img, audio, video, iframe'
