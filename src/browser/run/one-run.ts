@@ -34,13 +34,13 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. Of a link its address was read, too. */
   readAhead?: { done: string; lines: readonly string[] } | undefined
-  /** The number of what would have told a site who somebody is that only asks something. */
+  /** The held request of which the user was asked since its site would learn who they are, though they only want to know something. */
   givenAway?: number
   /** What its sites have heard of the user. */
   known?: BrowserTask['given']
   /** What a model has said of a press along with the lines of its page, as long as none of these tells anything. */
   toldAlong?: { about: string; answer: boolean | 'unsure' } | undefined
-  /** Its page was waited for in vain. */
+  /** A page has asked for something that never came, such as news. Nobody waits for silent answers any more. */
   isRestless?: true
   /** It can't answer two questions at once. */
   answersApart?: true

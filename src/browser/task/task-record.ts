@@ -282,9 +282,9 @@ export interface Run {
   deedsBefore?: number
   /** The texts that have gone for others, by the names of their fields. */
   replaced?: (readonly [field: string, text: string])[]
-  /** What was set in earlier steps of its pages, and stands in none since. */
+  /** What was set in earlier steps of its pages and is out of sight by now. The next question has to name it. */
   setBefore?: readonly string[]
-  /** What they have said yes to came with this. */
+  /** What was set when they said yes to an order. It is no part of the next one. */
   setAgreed?: readonly string[]
   /** Where was typed last. */
   field?: PageElement | null
