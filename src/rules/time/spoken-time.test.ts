@@ -341,6 +341,7 @@ test.each<[string, string | null]>([
   ['明天下午三点', '2026-06-11 15:00'],
   ['明晚8点', '2026-06-11 20:00'],
   ['大后天9点', '2026-06-13 09:00'],
+  ['明天两点三刻', '2026-06-11 14:45'],
   ['两个半小时后', '2026-06-10 17:00'],
   ['下下周一上午9点', '2026-06-22 09:00'],
   ['每周一三五早上7点', '07:00 1,3,5'],
@@ -505,6 +506,10 @@ test.each([
 ])('“%s” has a time of its own for the other day', (text) => {
   const [{ said }] = timesIn(text).filter(({ said }) => said.clock) as [ReturnType<typeof timesIn>[0]]
   expect([said.clock?.h, said.part]).toEqual([11, undefined])
+})
+
+test.each(['然后晚上8点', '吃饭后晚上8点', '以后早上8点'])('“%s” names an hour and no day', (text) => {
+  expect(timesIn(text).map(({ said }) => said.plusDays)).toEqual([undefined])
 })
 
 test.each([

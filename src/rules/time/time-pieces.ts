@@ -71,8 +71,8 @@ const isThere =
 const pastNoon =
   /^(?:(?:ao?|à|alle|às) )?(?:(meio[- ]dia|mediod[ií]a|midi|mezzogiorno)|(meia[- ]noite|medianoche|minuit|mezzanotte)) (?:et?|y) (?:(meia|media|demie?|mezz[ao])|quinze|cuarto|quart|un quarto)(?!\p{L})/u
 
-/** "明晚8点" is "明天晚上8点". */
-const shortDay = /^([明后後])([早晚])上?/
+/** "明晚8点" is "明天晚上8点". In "然后晚上8点" there is no such day. */
+const shortDay = /^明([早晚])上?/
 /** "每周一三五" and "周二、四": one after the other. "周一三点" has an hour, and "周五一早" is early on Friday. */
 const moreDays = /^、?([二三四五六日])(?=[、二三四五六日早晚上下中的各都提我要去有不，。\s\d]|$)/
 const daysOfWeek = '一二三四五六日'
@@ -111,9 +111,9 @@ export function piecesOf(text: string): Piece[] {
       take(length, { clock: { h: night ? 0 : 12, mi: half ? 30 : 15, isExact: true } })
       continue
     }
-    const [short, day, part] = shortDay.exec(rest) ?? []
+    const [short, part] = shortDay.exec(rest) ?? []
     if (short) {
-      take(1, { words: timeWords.get(day === '明' ? '明天' : '后天')! })
+      take(1, { words: timeWords.get('明天')! })
       take(short.length - 1, { words: timeWords.get(`${part}上`)! })
       continue
     }

@@ -211,6 +211,7 @@ const rows: readonly Row[] = [
     {
       30: 'y media, et demie, e mezza, e mezzo, e meia, 半',
       15: 'y cuarto, et quart, e un quarto, e um quarto, 一刻',
+      45: '三刻',
       [-15]: 'menos cuarto, moins le quart, meno un quarto, menos um quarto',
     },
   ],
