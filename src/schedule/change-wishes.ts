@@ -107,7 +107,7 @@ export const reminderThere: Wish = {
   quotes: ({ way }) => (way === 'reword' ? ['time'] : []),
   reads: ({ way }) => way === 'show',
   // All of them are named by a question of its own.
-  asksThen: ({ way, what = '' }) => way === 'delete' && isAllOf(nameOf(what), '') && waiting().length > 1,
+  asksThen: ({ way, what = '' }) => way === 'delete' && says(what, 'all') && isAllOf(nameOf(what), ''),
   isHarmless: ({ way }) => way !== 'delete' && way !== 'run' && way !== 'reword',
   // "Is a reminder the same as an alarm?" asks for none of them.
   isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
@@ -417,7 +417,7 @@ const isOfOther = (clause: string) => says(clause, 'site', 'calendar', 'part') &
 
 const changes: Readonly<Record<string, string>> = {
   ...{ move: 'Move the reminder', done: 'Mark it done', pause: 'Pause the reminder', delete: 'Delete the reminder' },
-  ...{ skip: 'Skip it this time', 'skip once': 'Skip it this time' },
+  ...{ skip: 'Skip it this time', 'skip once': 'Skip it this time', run: 'Run it now' },
 }
 
 const waysOfAll: typeof ways = { delete: 'clear', pause: 'pauseAll', resume: 'resumeAll' }

@@ -24,6 +24,7 @@ import { addDays, dayText, instantIn, partsIn, twoDigits, type WallTime, wallTex
 import { hourOf, isSameOnDial, type SpokenTime } from '#rules/time/said-time'
 import { hourCloseTo, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce } from '#rules/time/schedule'
+import { withoutBlanksInEnglish } from '#rules/time/without-blanks'
 import {
   cameAbove,
   cameJustNow,
@@ -377,7 +378,8 @@ const waking: readonly [RegExp, string][] = [
 export function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
   // A model has a column for the time.
   const column = found.time === undefined ? 'what' : 'time'
-  const said = found[column] ?? ''
+  const given = found[column] ?? ''
+  const said = (column === 'time' && withoutBlanksInEnglish(given)) || given
   // "Every 2 hours until 6pm" may be meant for today alone: then it's easily ended, and what never came would be missed.
   const hours = hoursOfRhythm(said)
   const within = hours && read({ ...found, [column]: hours.rest })
