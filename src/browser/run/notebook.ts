@@ -9,7 +9,7 @@ import { savedChats } from '#core/temporary'
 import { keepLatest } from '#rules/keep-latest'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { explaining } from '#rules/pages/explaining-lines'
-import { isIn } from '#rules/pages/question-before-sending'
+import { notIn } from '#rules/pages/question-before-sending'
 import { setOn } from '#rules/pages/set-choices'
 import { mostAtOnce, piecesOfLine } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
@@ -154,10 +154,9 @@ function noteGone(
 ): void {
   const there = [text, ...elements.map((one) => one.text)].join('\n')
   const nameOf = (line: string) => line.replace(/^[☑◉] |: .*$/gu, '')
-  const gone = [...(run.setBefore ?? []), ...set].filter(
-    (line) => !isIn(there, nameOf(line)) && !run.setAgreed?.includes(line),
-  )
-  run.setBefore = [...new Set(gone)].slice(-most.set)
+  const all = [...new Set([...(run.setBefore ?? []), ...set])].filter((line) => !run.setAgreed?.includes(line))
+  const gone = new Set(notIn(there, all.map(nameOf)))
+  run.setBefore = all.filter((line) => gone.has(nameOf(line))).slice(-most.set)
 }
 
 /** No model hears what the user has shared for a sign-in, and many a page shows it. */

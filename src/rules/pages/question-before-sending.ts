@@ -18,6 +18,7 @@ import type { Going } from '#rules/pages/tell-sending'
 import { isInForm } from '#rules/pages/typed-as-sent'
 import { oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
+import { remembered } from '#rules/worked-out-once'
 
 export interface Rows {
   /** Right beside the press. */
@@ -121,7 +122,8 @@ export function isSite(line: string, url: string): boolean {
 }
 
 /** Whole words, however they are set apart. */
-export const isIn = (text: string, part: string): boolean => spaced(text).includes(spaced(part))
+export const isIn = (text: string, part: string): boolean =>
+  (text.length > longText ? pageSpaced(text) : spaced(text)).includes(spaced(part))
 /** Those of many parts that don't stand in a text, which may be a whole page. */
 export function notIn(text: string, parts: readonly string[]): string[] {
   const words = spaced(text)
@@ -134,6 +136,10 @@ export const spaced = (text: string): string =>
     .replace(/(?<=\d)(?=\p{Lo})|(?<=\p{Lo})(?=\d)/gu, ' ')
     .replace(/[^\p{L}\p{N}\p{Sc}]+/gu, ' ')
     .trim()} `
+/** Whoever looks for a hundred lines looks for each in the same page. */
+const pageSpaced = remembered(spaced, 10)
+/** In letters. */
+const longText = 2000
 /** "18 木" is told by "2月18日(木)", and "Wed 30" by "Wednesday 30 December", but no 30th by "19:30". */
 function isToldBy(text: string, one: string): boolean {
   const said = spaced(text)
