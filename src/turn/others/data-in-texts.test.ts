@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { allExchanged, countsExchanged, namesExchanged, otherOnPage, workedOut } from '#turn/others/data-in-texts'
+import {
+  allExchanged,
+  countsExchanged,
+  homes,
+  namesExchanged,
+  otherOnPage,
+  workedOut,
+} from '#turn/others/data-in-texts'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 const row = (at: number) =>
@@ -50,4 +57,16 @@ test.each<[string, string, string, string[]]>([
   ['a page on my soup', 'Cook for 20 minutes, serve at 12:00', '', []],
 ])('a page that was ordered as “%s”, and says “%s”', (own, page, code, others) => {
   expect(otherOnPage(own, page, `${page}\n${code}`, own).map(({ here }) => here)).toEqual(others)
+})
+
+test.each([
+  ['12 Lake Road, Seeweg 9, calle Mayor 3', 3],
+  ['Meerstraat 9, Sjögatan 9, Petőfi utca 9, Zorg Caddesi No: 9', 4],
+  ['ul. Długa 9, str. Lungă nr. 9, Jl. Melati No. 9', 3],
+  ['ул. Озёрная, д. 9, οδός Λίμνης 9, số 9 đường Lê Lợi, 호수로 9', 4],
+  ['회사로 9시에 가요, 두 번째로 3개', 0],
+  ['Partie 3, Garantie 2, sortie 5, Brigade 5, gate 9, decade 3, investigate 3 options', 0],
+  ['Room 12, May 5, page 9, на странице 9, na stronie 9, trang 9', 0],
+])('where somebody lives: “%s” has %i', (text, count) => {
+  expect([...homes(text).values()]).toHaveLength(count)
 })

@@ -53,7 +53,13 @@ const streets: readonly RegExp[] = [
   /(?<!\d)(?<house>\d{1,4}) (?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)? (?:Street|St|Road|Rd|Lane|Avenue|Ave|Drive|Way|Square)(?!\p{L})/gu,
   /(?<!\d)(?<house>\d{1,4}),? (?:rue|avenue|boulevard) (?:(?:de|du|des|la) ){0,2}(?<name>\p{Lu}\p{L}+)/gu,
   /(?<!\p{L})(?:[Cc]alle|[Aa]venida|[Pp]laza|[Vv]iale?|[Pp]iazza|[Cc]orso|[Rr]ua|[Pp]raça) (?:(?:de|del|la|da|do|dos|della) ){0,2}(?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)?,? (?<house>\d{1,4})(?!\d)/gu,
-  /(?<name>\p{Script=Han}{2}[路街道巷]) ?(?<house>\d{1,4}) ?号/gu,
+  /(?<name>\p{Script=Han}{2}[路街道巷]) ?(?<house>\d{1,4}) ?[号號]/gu,
+  // “Zorgstraat 9”, “Zorggatan 9”, “Zorg utca 9”
+  /(?<name>\p{L}{2,30}(?:straat|laan|plein|gracht|kade|singel|dijk|gatan?|gaten|vägen|veien?|vej|torget|katu|kuja)|\p{Lu}\p{L}+ (?:utca|út|tér|körút|[Ss]ok(?:ak|ağı|\.)|[Cc]ad(?:desi|\.)))(?: [Nn]o:?)? ?(?<house>\d{1,4})(?!\d)/gu,
+  // “ul. Zorgowa 9”, “ул. Зорговая, д. 9”, “οδό Ζοργκ 9”, “Jl. Zorg No. 9”
+  /(?<!\p{L})(?:ul\.|ulic[aeęyi]|al\.|alei|os\.|nám\.|náměstí|[Ss]tr\.|[Ss]trada|[Jj]l\.|[Jj]alan|ул\.|улиц[аеуы]|вул\.|вулиц[яіюу]|пер\.|просп\.|проспекте?|бул\.|[Οο]δ(?:ός|ό|ού)|[Λλ]εωφ\p{L}*\.?) ?(?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)?,? (?:(?:nr|[Nn]o|д|буд)\.? ?)?(?<house>\d{1,4})(?!\d)/gu,
+  /(?<!\d)(?<house>\d{1,4})(?:\/\d+)?,? (?:đường|phố|ngõ|ถนน|ซอย) ?(?<name>[\p{L}\p{M}]+(?: \p{Lu}[\p{L}\p{M}]+){0,2})/gu,
+  /(?<name>\p{Script=Hangul}{1,8}(?:로|길)) ?(?<house>\d{1,4})(?!\d|\s?(?:시|월|일|명|개|원|분|번(?!길)|층|년))/gu,
 ]
 
 export const homes: Find = (text) =>
