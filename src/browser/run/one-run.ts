@@ -1,6 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { answerHeld } from '#browser/run/ask-before-sending'
 import type { Answers } from '#browser/run/ask-for-leave'
+import type { SavedForm } from '#browser/run/saved-as-typed'
 import { withoutCodes } from '#browser/task/code-fields'
 import type { Run, Snapshot } from '#browser/task/task-record'
 import { lvRememberSnap21 } from '#browser/task/what-was-seen'
@@ -46,6 +47,8 @@ export interface Job {
   answersApart?: true
   /** What was found harmless from both ends: the next dish fills the same cart in the same way. */
   readTwice?: Set<string>
+  /** A form that saves what is typed in it: as it was read last. */
+  savedForm?: SavedForm
   /** By the name of a control, what was read of the page for a yes to it. */
   readForYes?: Map<string, ReadonlySet<string>>
   /** By their address, what the conditions of an order say. Empty where they are for members alone, and null where they didn't answer. */

@@ -392,6 +392,37 @@ test.each([
   expect(await readHeld(job, { ...held, label: '', isPage: true, clue })).toBe(reading)
 })
 
+test.each([
+  ['its next field goes out unread', 'Town [Bern]', 'name: Ann Lee\ntown: Bern', true, false],
+  ['is read again once its page says more', 'Town [Bern] Your place is kept', 'name: Ann Lee\ntown: Bern', true, true],
+  [
+    'is read again where more is sent than was typed',
+    'Town [Bern]',
+    'name: Ann Lee\ntown: Bern\nclub: gold',
+    true,
+    true,
+  ],
+  ['is read each time for who only asks', 'Town [Bern]', 'name: Ann Lee\ntown: Bern', false, true],
+])('of a form that saves what is typed, once it was read as harmless, %s', async (_, says, sent, isOrder, isRead) => {
+  let asked = 0
+  offer({
+    async askAfterTalk() {
+      asked += 1
+      return 'no yes'
+    },
+  })
+  const job = jobFor(isOrder)
+  const type = async (text: string, page: string, body: string) => {
+    job.task.filled = [...(job.task.filled ?? []), [text, text]]
+    const clue = `Typed: ${text}\nThe page says: ${page}\nSent: PUT a.example/draft\n${body}`
+    return readHeld(job, { ...held, label: '', clue })
+  }
+  expect(await type('Ann Lee', 'Name [Ann Lee] Town', 'name: Ann Lee\ntown:')).toBe('look')
+  const before = asked
+  expect(await type('Bern', says, sent)).toBe('look')
+  expect([before > 0, asked > before]).toEqual([true, isRead])
+})
+
 test('what is typed into a field that lies on a picture is told as typed, with what the picture says', async () => {
   const questions: string[] = []
   offer({

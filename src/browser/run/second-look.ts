@@ -6,6 +6,7 @@ import { hideCodes, pageOf, readingsOf, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { sendingsIn } from '#browser/run/only-in-request'
 import { askedIfSilent, readByModel } from '#browser/run/read-by-model'
+import { isNextField, noteSaved } from '#browser/run/saved-as-typed'
 import { type AskedAlong, saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
 import { isPressed } from '#rules/pages/press'
 import { counted, exactly, withAnyNumbers, withoutNotes } from '#rules/pages/what-changed'
@@ -40,7 +41,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isAhead) job.readAhead = undefined
   if (isAhead && isAskedLater(job, held, clue)) return 'pass'
   const known = await knownOf(job, held, clue, readAhead)
-  if (needsNoReading(held, known)) return 'look'
+  if (needsNoReading(held, known) || isNextField(job, held, clue, known.lines)) return 'look'
   const isInTime = timeToRead()
   const { tell, silent } = await tellOf(job, held, known, isInTime)
   const settled = settledBy(tell, job, held, known)
@@ -55,6 +56,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (reading === 'seen') return 'seen'
   // What the press sends a moment later is then read without the page.
   if (isAhead || isPressed(held)) job.readAhead = known.press
+  noteSaved(job, held, clue, known.lines)
   // On a short page no lines were picked (`unpicked`), so any number or colour there may tell.
   const isAsItStands = tell === 'something' || tell === 'unpicked'
   return isAsItStands && (isAhead || (isByPage && !isSince)) ? 'seen' : 'look'
