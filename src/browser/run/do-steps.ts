@@ -7,6 +7,7 @@ import { lvBudgetSpent82 } from '#browser/run/budget'
 import { hearEnd, hearWhy } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
 import { lvDeliverDownloads76 } from '#browser/run/files'
+import { goOnAsSet } from '#browser/run/on-as-set'
 import { carryOut } from '#browser/run/one-plan'
 import { type Job, look, saysMore } from '#browser/run/one-run'
 import { parkBefore, pressByItself, waitForUser, yieldTo } from '#browser/run/only-the-user'
@@ -155,7 +156,8 @@ async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tri
   if (first.action === 'ask' && askUser(job, page, first, tries)) return 'again'
   if (lacksAccount(job, page, first) && parkBefore(job, page, 'sign-in')) return 'again'
   if (/^(?:ask|stuck|signin)$/.test(first.action)) return giveUp(job, page, first)
-  if (!(await carryOut(job, page, steps))) tries.failures += 1
+  if (await carryOut(job, page, steps)) await goOnAsSet(job, page, steps)
+  else tries.failures += 1
   job.run.isWithoutCode = false
   return job.isOver ? null : 'again'
 }

@@ -35,6 +35,8 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. Of a link its address was read, too. */
   readAhead?: { done: string; lines: readonly string[] } | undefined
+  /** What leads on from one question to the next, and how often it was pressed in a row with nothing changed there. */
+  wentOn?: { label: string; times: number } | undefined
   /** The held request of which the user was asked since its site would learn who they are, though they only want to know something. */
   givenAway?: number
   /** What its sites have heard of the user. */
