@@ -173,7 +173,8 @@ const run: Act = async ({ chat, said }, { id, kind, copy, title }) => {
     return say(chat, running, about)
   }
   const { ok, error, found } = await schedulerRunNow20(id)
-  return say(chat, ok ? (found ?? running) : tell('notStarted', { why: error }), about)
+  const line = found ? tell.retell('now', found) : running
+  return say(chat, ok ? line : tell('notStarted', { why: error }), about)
 }
 
 const orders: Partial<Record<string, Act>> = {
