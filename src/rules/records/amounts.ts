@@ -206,7 +206,8 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
     if (isEach.test(whole) && (found.at(-1)?.end === index - 1 || /\d $/.test(text.slice(0, index)))) continue
     const unit = before ? before[1] : (after?.unit ?? (groups.hours ? 'h' : ''))
     // "Sept heures et demie"
-    const [rest = ''] = (after && halfBehind.exec(text.slice(after.end))) ?? []
+    const behindUnit = halfBehind[unit === 'h' ? 'ofHour' : 'ofOther']
+    const [rest = ''] = (after && behindUnit.exec(text.slice(after.end))) ?? []
     if (rest) value += 0.5
     const end = (after?.end ?? from) + rest.length
     const last = found.at(-1)
@@ -222,7 +223,11 @@ function countedIn(text: string, isSpent: boolean): Amount[] {
   return found
 }
 
-const halfBehind = /^ (?:and a half|et demie?|y medi[ao]|e mezz[ao]|e mei[ao])(?!\p{L})/iu
+/** Of an hour and of a kilo it has two forms: in "2 kg y media docena", something else is halved. */
+const halfBehind = {
+  ofHour: /^ (?:and a half|et demie|y media|e mezz[ao]|e meia)(?!\p{L})|^ ?半|^ ?반(?!\p{L})/iu,
+  ofOther: /^ (?:and a half|et demi|y medio|e mezzo|e meio)(?![\p{L}-])|^半(?![价價額成])/iu,
+}
 
 /** "Freezer -18", "-5 °C", "-20 and 4". Of "-3 eggs", "2 -18" and "-5%" it isn't known what they count. */
 const isBelowZero = (before: string, behind: string, after: { unit: string } | null): boolean =>

@@ -63,6 +63,11 @@ test.each([
   ['ran 5 and a half miles', 5.5, 'mi', '5 and a half miles'],
   ["j'ai dormi sept heures et demie", 7.5, 'h', 'sept heures et demie'],
   ['dos kilos y medio de patatas', 2.5, 'kg', 'dos kilos y medio'],
+  ['2 kg y media docena de huevos', 2, 'kg', '2 kg'],
+  ['睡了七个半小时', 7.5, 'h', '七个半小时'],
+  ['2時間半歩いた', 2.5, 'h', '2時間半'],
+  ['咖啡三块半', 3.5, 'CNY', '三块半'],
+  ['杂志三块半价', 3, 'CNY', '三块'],
   ['12 euro 50 km weit', 12, 'EUR', '12 euro'],
 ])('“%s” counts %d %s', (text, value, unit, said) => {
   const [amount] = amountsIn(text, true)

@@ -121,12 +121,22 @@ function valueOfEast(said: string): number {
   return whole + part + digit * next
 }
 
+/** "七个半小时" */
+const hoursAndHalf = /(?<![\d.第])(\d{1,2}|[一二两兩三四五六七八九十]{1,3})[个個]半(?=小[时時])/gu
+
 const spokenInEast = (text: string): Spoken[] =>
-  Array.from(text.matchAll(ofEast), ({ 0: said, index }) => ({
-    start: index,
-    end: index + said.length,
-    told: String(valueOfEast(said)),
-  })).filter(({ told }) => told !== 'NaN')
+  [
+    ...Array.from(text.matchAll(hoursAndHalf), ({ 0: said, 1: count = '', index }) => ({
+      start: index,
+      end: index + said.length,
+      told: `${/\d/.test(count) ? count : valueOfEast(count)}.5`,
+    })),
+    ...Array.from(text.matchAll(ofEast), ({ 0: said, index }) => ({
+      start: index,
+      end: index + said.length,
+      told: String(valueOfEast(said)),
+    })),
+  ].filter(({ told }) => !told.startsWith('NaN'))
 
 const spokenIn = (text: string, least = sure): Spoken[] =>
   [...spokenInWest(text, least), ...spokenInEast(text)].toSorted((one, other) => one.start - other.start)
