@@ -37,6 +37,16 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Sent to brenta.example. It says: “See you!”',
   ],
   [
+    'nor that of a shop whose till is another site',
+    'book a move',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [sentTo('till.example', { shownAt: 'brenta.example', shows: ['See you!'] })],
+      given: [{ to: 'brenta.example', text: 'Ada Neri' }],
+    },
+    'Sent to till.example. brenta.example says: “See you!”',
+  ],
+  [
     'an answer comes first, with its address',
     'what does the lamp cost?',
     { status: 'completed', answer: 'It costs 39.90 euros.', ...page },

@@ -12,8 +12,8 @@ import {
   hasLedOn,
   isLeftOver,
   isMereWay,
+  isOfSite,
   isOneOrder,
-  isSameSite,
   isTaken,
   isWay,
   saidTo,
@@ -91,7 +91,7 @@ function unconfirmedIn(task: BrowserTask, isUnseen: boolean, words: BrowserSays)
 function givenIn(task: BrowserTask, words: BrowserSays): string {
   if (!wantsDeed(task)) return ''
   const orders = (task.sent ?? []).filter(({ weight, isTaken }) => weight === 'deed' && isTaken)
-  const given = (task.given ?? []).filter((one) => !orders.some(({ to }) => isSameSite(to, one.to)))
+  const given = (task.given ?? []).filter((one) => !orders.some((order) => isOfSite(order, `https://${one.to}/`)))
   return Array.from(new Set(given.map(({ to }) => to)), (to) => {
     const own = new Set(given.flatMap((one) => (one.to === to ? one.text : [])))
     return words('report.given', { to, words: quotes([...own], words).join(', ') })

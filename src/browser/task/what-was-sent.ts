@@ -213,7 +213,9 @@ export function allTaken({ sent = [], came = [], takenBefore = [] }: BrowserTask
   return [...takenBefore, ...asked, ...unasked]
 }
 
-const isOfSite = ({ to, shownAt = to }: Sent, url: string) => [to, shownAt].some((one) => isSameSite(one, hostOf(url)))
+/** It has gone there, or that site has answered it: the till of many a shop is another one. */
+export const isOfSite = ({ to, shownAt = to }: Sent, url: string): boolean =>
+  [to, shownAt].some((one) => isSameSite(one, hostOf(url)))
 
 /** The page that was seen last is of no site that has got something. */
 export function hasGoneElsewhere(task: BrowserTask): boolean {
