@@ -39,14 +39,23 @@ const saysNothingNow = new RegExp(`^${ofPage.now}${unreadLine}$(?!.*^${ofPage.no
  * or “I agree”: many a shop is told the whole form each time, to reckon the sum.
  */
 function sendsWhoItIsFor(task: BrowserTask, held: HeldSending, clue: string): boolean {
-  if (!plansDeed(task) || !isPressed(held) || !namesDeed(held.label) || isTicked.test(clue)) return false
+  if (!plansDeed(task) || !isPressed(held) || !namesDeed(held.label) || isTicked(clue)) return false
   const [, ...sent] = clue.split(/^Sent: (?!GET )/m)
   const isPersonal = (field: string) => named.person.test(plain(field)) || named.home.test(plain(field))
   return (task.filled ?? []).some(([field, text]) => text !== '' && isPersonal(field) && isIn(sent.join('\n'), text))
 }
 
-/** “[☐ {HERE}] Bank transfer”, but not “[☐ Join {HERE}]”: a button that stays pressed may well be the order. */
-const isTicked = /\[[☐☑] ?\{[^{}]*HERE\}\]/
+/**
+ * “[☐ {HERE}] Bank transfer”, or one of several of which another is set: “[☑ Card] | [☐ Bank transfer {HERE}]”. A button that stays pressed by itself, such as
+ * “[☐ Join {HERE}]”, may well be the order.
+ */
+function isTicked(clue: string): boolean {
+  const lines = clue.split('\n')
+  const at = lines.findIndex((line) => ticked.test(line))
+  const beside = lines.slice(Math.max(0, at - 1), at + 2).map((line) => line.replace(ticked, ''))
+  return at >= 0 && (/\[[☐☑] ?\{[^{}]*HERE\}\]/.test(lines[at]!) || beside.some((line) => /\[☑ \p{L}/u.test(line)))
+}
+const ticked = /\[[☐☑][^[\]{}]*\{[^{}]*HERE\}\]/
 
 /**
  * The press may be made unread, because all that it sends is held and asked about then. This is how orders go: only the request tells all that is in them, such

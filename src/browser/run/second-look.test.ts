@@ -316,7 +316,8 @@ test.each([
   ['Bank transfer', '[☐ {HERE}] Bank transfer', 'look'],
   ['I agree to the terms', '[☑] Bank transfer | [☐ {HERE}] I agree to the terms', 'look'],
   ['Pay by bank transfer', '[☑] Bank transfer [Pay by bank transfer {HERE}]', 'deed'],
-  // A button that stays pressed has its own words.
+  ['Bank transfer', '[☑ Card]\nThe page says: [☐ Bank transfer {HERE}]', 'look'],
+  // A button that stays pressed has its own words, too.
   ['Join', '[☐ Join {HERE}]', 'deed'],
 ])('a shop that reckons the sum is told the whole form by “%s” (%s): %s', async (label, row, reading) => {
   offer({ askAfterTalk: async () => 'no yes' })
