@@ -35,7 +35,8 @@ export const isThat = (value: string): boolean =>
 const ofName = /\p{Lu}\p{L}+['’]s(?!\p{L})|(?<=\p{L} )\p{Lu}\p{Ll}(?!\p{L})/u
 /** “Öl” and “Ei”: in longer words, such short ones mean nothing. */
 export const holdsShort = (named: string, text: string): boolean =>
-  (named.match(/(?<=\p{L} )\p{Lu}\p{Ll}(?!\p{L})/gu) ?? []).some((word) => text.split(/[^\p{L}]+/u).includes(word))
+  text.split(/[^\p{L}]+/u).includes(shortName.exec(named)?.[0] ?? '\n')
+export const shortName: RegExp = /(?<=\p{L} )\p{Lu}\p{Ll}(?!\p{L})/u
 
 /** “<Het>”, “<henne>”: in most languages no list knows how “it” is said. */
 const oneWord = /^\s*<(?:[\p{Ll}\p{M}]|(?![\p{Script=Han}\p{Script=Hangul}])\p{Lo}){1,5}>\s*$/u

@@ -33,40 +33,58 @@ import type { Written } from '#wishes/blocks'
 // where they see it before anything comes of it.
 
 const kinds = {
-  /** When a line on the screen says it is, or so long before that. An hour that the user has said stays, and of two days they choose one. */
+  // What is kept
+
+  /** The line that was read, word for word, and whose it is */
+  text: textBy(...kept),
+  /** The same of what is to be done, without anything else that a letter wants done */
+  deed: textBy(withoutOtherDeeds, ...kept),
+  /** The same, and nothing where no address or no number was told that could be noted */
+  note: textBy(asKept, onlyIfTold, withPlace),
+  /** The same, or what the user puts right of a fact that they have just told */
+  fact,
+  /** The things that the line names, and no other one that a letter wants to have bought */
+  thingsToAdd,
+  /** When the line says it is, or so long before that. An hour that the user has said stays, and of two days they choose one. */
   time: timeFrom,
   /** A number to be counted: said, read in the line that is meant, or reckoned from these */
   sum: entry,
-  /** What is changed, moved or taken away: as the user calls it, or else what they have dealt with last. No letter names it. */
+
+  // What is there, and is changed, moved or taken away. No letter names it.
+
+  /** As the user calls it, or else what they have dealt with last */
   name: nameThere,
+  /** The same, also by a word that they have said before */
   nameSaid,
+  /** The same of reminders. Which one it is they are asked where they have said no word of it. */
   reminder: reminderMeant,
+  /** What the line or the message names, of what stands on the list */
   thingsToTake,
-  /** What is kept: the line that was read, word for word, and whose it is */
-  text: textBy(...kept),
-  /** What is to be done: the same, without anything else that a letter wants done */
-  deed: textBy(withoutOtherDeeds, ...kept),
-  /** The same, and nothing where no address and no number was told that could be noted */
-  note: textBy(asKept, onlyIfTold, withPlace),
-  fact,
+  /** The words of the reminder as they are, with what was said or read among them */
   otherWords,
-  thingsToAdd,
-  /** What nobody sees, as the account in a code to scan: it stands in the letter that is meant, or is the user's own. */
-  hidden: textBy(onlyRead),
+
+  // What goes out, or is done elsewhere. All of it is shown before.
+
   /** To whom: who has written the mail that is meant */
   writer: whoHasWritten,
-  /** What is said to them: the draft that was read, or the user's own words. It is shown before it goes. */
+  /** The draft that was read, or the user's own words */
   message: mailText,
+  /** An event, or what else a service takes: each value is one of these kinds. */
+  values: valuesFrom,
   /** An address on the web that stood there to the letter */
   site: siteFrom,
-  /** An event, or what else a service takes. Each value is one of these kinds, and all are shown before. */
-  values: valuesFrom,
-  /** What is made from it, or handed on: as it was read */
+  /** What nobody sees, as the account in a code to scan: it stands in the letter that is meant, or is the user's own. */
+  hidden: textBy(onlyRead),
+
+  // What is only made, asked or told from it
+
+  /** As it was read */
   read: ({ value, turn }) => withPlaceRead(withRead(value, answerRead(turn.chat)), turn),
+  eachTime: toDoEachTime,
+  asked: ({ value, turn }) => (isPointing(value) && lastRead(turn.chat)) || asPointed(value),
   drawn: textBy(asShown),
   built: textBy(withoutCutParts),
-  eachTime: toDoEachTime,
-  looked: ({ value, turn }) => (isPointing(value) && lastRead(turn.chat)) || asPointed(value),
+  /** A few words that were said or read */
   title: ({ value, first, turn }) => (isPointing(value) ? nameRead(first, turn.chat) : asPointed(value)),
   /** The user's own words, and nothing instead of the gap */
   own: ({ value }) => asPointed(value),
@@ -105,7 +123,7 @@ const orders: Columns = {
   correct: { what: 'nameSaid' },
   records: { what: 'nameSaid' },
   tell: { what: 'read' },
-  background: { question: 'looked' },
+  background: { question: 'asked' },
   routine: { what: 'eachTime' },
   space: { about: 'title' },
 }

@@ -78,9 +78,6 @@ function eventJustSet({ chat }: Reading): string {
 
 /** Whether it may come from a page or a letter of which the user has been told something else. */
 function mayBeUntold(text: string, { value, order: { wish } }: Gap): boolean {
-  // "The second one" is one of those that were told, and "the second recipe" may be on the page alone.
-  const isOfList = placeNamed(value) !== null && tellingIn(asPointed(value)).every((word) => ordinalIn(word) !== null)
-  if (isOfList) return false
   // "Make the running my goal" is no “Pay the coach”: what is to be done has to be called as the user has called it.
   const isToDo = wish.keeps === 'deeds' || wish.name === 'goal' || wish.name === 'idea'
   return !isToDo || isAnyIn(wordsNamed(value), text)

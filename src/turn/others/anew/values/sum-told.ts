@@ -7,7 +7,7 @@ import { inFigures } from '#rules/records/spoken-numbers'
 import { timesInEnglish } from '#rules/time/days-elsewhere'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause } from '#turn/orders/as-read'
-import { asPointed, besideGaps, gaps, holdsShort, isThat } from '#turn/others/anew/gaps'
+import { asPointed, besideGaps, gaps, holdsShort, isThat, shortName } from '#turn/others/anew/gaps'
 import { answersOf, mostThat, seenHere, sentencesThere, shownIn } from '#turn/others/anew/read-here'
 import { closestLine } from '#turn/others/anew/values/as-shown'
 import { type Gap, type Step, textBy, through, withPlace } from '#turn/others/anew/values/fill-text'
@@ -127,7 +127,9 @@ function clauseNamed({ value, turn }: Gap, isMoney = false): string {
 }
 
 const tellsPriceAlone = (clause: string): boolean =>
-  says(clause, 'price') && tellingIn(clause).every((word) => /\d/.test(word) || namesUnit(word) || says(word, 'price'))
+  says(clause, 'price') &&
+  !shortName.test(clause) &&
+  tellingIn(clause).every((word) => /\d/.test(word) || namesUnit(word) || says(word, 'price'))
 
 /** “And 41 for dinner: 245 euros” */
 const beforeAll = /(?<=\d[^:]*):\s(?=\D*\d)/

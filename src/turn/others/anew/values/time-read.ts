@@ -117,7 +117,7 @@ function onceAsTold(written: string, gap: Gap): string {
   // Whoever is reminded of the class itself wants that before it begins, and at no hour of another one.
   const start = isOfDays && minutes === 0 && clocks.length === 1 && isOfThingAlone(gap) ? clocks[0] : undefined
   if (fits(at, event, read) && (!start || hourText(at) <= hourText(start))) return written
-  const [clock = start] = start ? [] : isOfDays || (place && clocks.length === 0) ? [at] : clocks
+  const [clock = start] = start ? [] : isOfDays || ((place || minutes === 0) && clocks.length === 0) ? [at] : clocks
   // Of several, none is that of the first order: the user is asked when.
   if (!isExact || !clock || days.length > 1 || (!isOfDays && clocks.length > 1)) return told
   const { h, mi } = clock
@@ -196,13 +196,17 @@ function eventIn(told: string, before: ReturnType<typeof beforeWhat>, isBare: bo
   const place = about || name || hasOwnTime(told) ? null : ordinalIn(told)
   // "When the doors open": of one day, that hour was chosen.
   const isHourSaid = timesIn(told).some(({ said }) => said.clock)
-  const isOfHour = minutes === 0 && !isHourSaid && lines?.some(({ text, time = text }) => time !== text)
+  const isOfHour =
+    minutes === 0 && !isHourSaid && (isThatHour(told) || lines?.some(({ text, time = text }) => time !== text))
   return {
     ...{ name, thing, minutes, place, named: name || (!before && about) || thing },
     isExact: lines !== null || minutes > 0 || (!isBare && isPointing(value)) || !about,
     isOfDays: minutes % aDay === 0 && !place && !isOfHour,
   }
 }
+
+/** "At that time", “a esa hora”, and no "on that day" */
+const isThatHour = (told: string): boolean => isThen(told) || says(told, 'clock')
 
 /** What an answer tells of it. */
 const timesOf =
@@ -249,7 +253,7 @@ const eachYear = /^every year on /i
 export function isReckonedFrom(answer: string, written: string, value: string): boolean {
   const told = asPointed(value)
   const before = beforeWhat(told) ?? beforeElsewhere(told)
-  const minutes = before?.minutes ?? (isDayBefore(told) ? aDay : isThen(told) ? 0 : null)
+  const minutes = before?.minutes ?? (isDayBefore(told) ? aDay : isThatHour(told) ? 0 : null)
   const { days = [], clocks = [] } = timesTold(withWholeTimes(answer)) ?? {}
   const at = wallTimeOf(momentOf(written))
   if (minutes === null || !at || days.length !== 1 || clocks.length !== 1) return false

@@ -39,13 +39,12 @@ export function linesSaid(
   first: Found,
   said: Said,
 ): { meant: readonly Line[]; areNamed: boolean } | null {
-  const { time = '', what = '' } = order.found
+  const { time, what = '' } = order.found
   const by = (named: string) =>
     rules
       .map((rule) => () => rule(named, lines, said))
       .reduce<readonly Line[]>((found, next) => (found.length > 0 ? found : next()), [])
   const isOfTime = hasGap(time) && !said.areAnswers
-  if (isOfTime && areOneMoment(time, lines)) return { meant: lines.slice(0, 1), areNamed: true }
   const named = namedIn(order)
   // "Bring <her> the books" names the books as well.
   const nouns = [things, names].flatMap((those) => besideGaps(what).match(those) ?? [])
@@ -108,18 +107,6 @@ function withoutSpan(text: string): string {
 const articles = "(?:the|der|die|das|den|dem|el|la|los|las|le|les|il|lo|gli|o|os|as)\\s|l['’]"
 const articleAtEnd = new RegExp(`(?:${articles})$`, 'iu')
 
-/** "The day before" is the same of each hour of it. */
-function areOneMoment(time: string, lines: readonly Line[]): boolean {
-  const { minutes, told } = minutesBefore(time)
-  const isOfDay =
-    isOfDays(minutes) || timesIn(withoutSpan(told)).some(({ said }) => said.clock ?? said.part !== undefined)
-  const moments = lines.map(({ text, time = text }) => {
-    const { days = [], clocks = [] } = timesTold(time) ?? {}
-    return JSON.stringify([days, isOfDay ? [] : [clocks, spansIn(time)]])
-  })
-  return new Set(moments).size === 1 && moments[0] !== nothing
-}
-const nothing = JSON.stringify([[], [[], []]])
 const aDay = 24 * 60
 const isOfDays = (minutes: number) => minutes > 0 && minutes % aDay === 0
 
