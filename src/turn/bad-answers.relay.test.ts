@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import '#understand/offers'
-import { genStop } from '#core/running'
+import { genStop, runningGenerations } from '#core/running'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isRouting, isUnderstanding, type Reply } from '../../tests/support/model-server'
@@ -19,7 +19,12 @@ test.each([
   ['says nothing', '', 'That answer could not come through just now'],
 ])('a model that only %s is asked a few times, and one honest sentence says so', async (_, reply, line) => {
   const { models, say } = around
-  models.when(({ question: asked }) => asked.includes(question), reply)
+  models.when(({ question: asked }) => asked.includes(question), { text: reply, pace: 20 })
+  // Whoever looks at another tab meanwhile finds nothing of it either.
+  const leaving = setInterval(() => {
+    for (const { atLeaving } of runningGenerations()) atLeaving?.()
+  }, 5)
+  onTestFinished(() => clearInterval(leaving))
   expect((await say(question)).content).toContain(line)
   expect(labels()).toEqual([
     ['user', 'failed'],

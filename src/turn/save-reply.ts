@@ -196,6 +196,8 @@ function settleLabel(turn: AnsweringTurn): void {
   leaveQueue(message)
   const hasFailed = answer.failure !== undefined
   setLabel(message, hasFailed ? 'failed' : undefined)
+  // It was noted when the user looked at another tab, and found to be no answer since.
+  if (answer.failure?.kind === 'useless') delete message?.readSoFar
   if (hasFailed) return
   turn.confirmed = true
   if (getState() !== 'connected') void probe()
