@@ -345,6 +345,15 @@ test('a closed list may have a thousand buttons, and is told in time', async () 
   expect(await drawnIn(page)).toContain('Who chooses one pays 4 €.')
 })
 
+test('of fields in a closed part it is told what they hold', async () => {
+  await page.setContent(
+    `<button>More</button><section hidden><label>Jars <input type=number value=6></label><label>Delivery <select><option>Once<option selected>Each month</select></label><input type=password value=hunter2></section>`,
+  )
+  const text = await drawnIn(page)
+  expect(text).toMatch(/Jars 6\b.*Delivery ○ Once ◉ Each month/s)
+  expect(text).not.toContain('hunter2')
+})
+
 test('of closed parts the links of a menu aren’t told, nor what no control opens', async () => {
   await page.setContent(
     `<button aria-expanded=false aria-controls=m>Menu</button><ul id=m hidden><li> <a href="/a">Garden lamps</a></li></ul><p hidden>Thank you for your order</p><a><svg></svg><i hidden>Here are all your orders</i></a>`,

@@ -178,7 +178,7 @@ export function wordsBeside(): string {
 export function wordsBehind(unread: string): string {
   let left = 100_000
   const all = (what: string) => Array.from(document.querySelectorAll(what))
-  const choices = 'input[type=radio], input[type=checkbox], button + button, [role=radio]'
+  const choices = 'input:is([type=radio], [type=checkbox], [type=number]), select, button + button, [role=radio]'
   /** What a control names, or what lies next to one that is closed. */
   const openedBy = (control: Element) => {
     const named = Array.from(control.attributes, ({ name, value }) =>
@@ -231,6 +231,13 @@ export function wordsBehind(unread: string): string {
     const set = known.get(parent)
     return set ? (set.includes(control) ? '◉' : '○') : ''
   }
+  /** “6” in “How many”. Of two hundred countries only the one that is chosen matters. */
+  const heldBy = (field: HTMLSelectElement | HTMLInputElement): string => {
+    if (field instanceof HTMLInputElement)
+      return /^(?:text|number|range|date|time|month|week)$/.test(field.type) ? field.value.slice(0, 100) : ''
+    const entries = Array.from(field.options, ({ selected, label }) => (selected ? `◉ ${label}` : `○ ${label}`))
+    return (entries.length > 12 ? entries.filter((one) => one.startsWith('◉')) : entries).join(' ')
+  }
   /** None of it is laid out. */
   const textIn = (part: Element): string => {
     const whole = part.children.length === 1 ? part.textContent?.trim() : undefined
@@ -241,6 +248,7 @@ export function wordsBehind(unread: string): string {
       const inner = child as Element
       // What is set there goes along. Many a kit draws a box of its own.
       if (inner.matches('[type=checkbox], [type=radio]')) return (inner as HTMLInputElement).checked ? ' ◉ ' : ' ○ '
+      if (inner.matches('select, input')) return ` ${heldBy(inner as HTMLSelectElement | HTMLInputElement)} `
       const { display } = getComputedStyle(inner)
       const state = display === 'none' ? '' : stateOf(inner)
       if (state) return ` ${state} ${textIn(inner)} `
