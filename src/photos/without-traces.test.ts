@@ -64,8 +64,8 @@ function boxed(parts: readonly (readonly [kind: string, body: string])[]): strin
 test.each([
   [
     'a photo',
-    `\xff\xd8${part('\xe1', `Exif\0\0${exif}`)}${part('\xe1', 'http://ns.adobe.com/xap GPSLatitude="41"')}${size}${dots}\xff\xd9`,
-    [day, `${size}${dots}\xff\xd9`],
+    `\xff\xd8${part('\xe1', `Exif\0\0${exif}`)}${part('\xe1', 'http://ns.adobe.com/xap GPSLatitude="41"')}${part('\xe1', 'http://ns.adobe.com/xap photoshop:City="Northam"')}${part('\xed', 'Photoshop 3.0\0\x1c\x02\x5a\0\x07Northam')}${part('\xed', 'Photoshop 3.0\0by Ann')}${size}${dots}\xff\xd9`,
+    [day, 'by Ann', `${size}${dots}\xff\xd9`],
   ],
   [
     'one of a newer phone',
@@ -77,6 +77,7 @@ test.each([
     ['dots', day],
   ],
   ['one whose notes begin at once', boxed([['Exif', `${large(0)}${exif}`]]), [day]],
+  ['one that says so, and has their name before them', boxed([['Exif', `${large(0)}Exif\0\0${exif}`]]), [day]],
   ['one as the camera has kept it', exif, [day]],
   [
     'a film',
@@ -106,7 +107,7 @@ test.each([
 ])('%s in a mail or on a site says when it was taken, and not where', async (_, photo, stays) => {
   const sent = text(await photoWithoutPlace(new Blob([bytes(photo)])))
   expect([sent.length, ...stays.filter((one) => !sent.includes(one))]).toEqual([photo.length])
-  expect(sent).not.toMatch(/north|GPSL/)
+  expect(sent).not.toMatch(/north|GPSL/i)
 })
 
 test('for everybody, a photo of a newer phone says nothing of its camera either, and a broken one stays as long as it is', () => {

@@ -33,17 +33,13 @@ export async function photoWithoutPlace(file: Blob): Promise<Uint8Array<ArrayBuf
   }
   // As some cameras keep them, such notes with a picture behind.
   if (/^(?:II\*\0|MM\0\*)/.test(wordAt(bytes, 0, 4))) forgetPlace(bytes)
-  if (wordAt(bytes, 0, 4) === '\x89PNG')
-    return joined(
-      Uint8Array,
-      partsOfPng(bytes, (part) => !isPlaceInPng(part)),
-    )
+  if (wordAt(bytes, 0, 4) === '\x89PNG') return joined(Uint8Array, partsOfPng(bytes, isNoPlaceInPng))
   if (wordAt(bytes, 0, 3) !== '\xff\xd8\xff') return withoutTraces(bytes)
   let last = 2
   for (const { mark, from, next, to } of stretchesOf(bytes)) {
     const notes = bytes.subarray(from + 4, next)
     const turned = mark === 0xe1 ? turnedIn(notes) : 0
-    const isTold = mark === 0xe1 && !tellsNoPlace(wordAt(notes, 0, 6) === 'Exif\0\0' ? notes.subarray(6) : notes)
+    const isTold = [0xe1, 0xed].includes(mark) && !tellsNoPlace(notes)
     if (isTold || (mark === 0xe2 && wordAt(notes, 0, 3) === 'MPF')) notes.fill(0)
     // Without it, the photo would lie on its side.
     if (isTold && turned > 1) notes.set(turnedBy(turned).subarray(4))
@@ -53,10 +49,14 @@ export async function photoWithoutPlace(file: Blob): Promise<Uint8Array<ArrayBuf
   return joined(Uint8Array, [bytes.subarray(0, last), Uint8Array.of(0xff, end)])
 }
 
-const hasPlace = (notes: Uint8Array) => new TextDecoder('latin1').decode(notes).includes('GPSL')
+/** Programs for photos also write down the town and the street, in one of two forms. */
+const place = /GPSL|:(?:City|Location)|\x1c\x02[\x5a\x5c]/
+const hasPlace = (notes: Uint8Array) => place.test(new TextDecoder('latin1').decode(notes))
 /** Of the notes of a camera only the place goes. Those of a program are text, and stay or go as a whole. */
-const tellsNoPlace = (notes: Uint8Array): boolean =>
-  /^(?:II|MM)/.test(wordAt(notes, 0, 2)) ? forgetPlace(notes) : !hasPlace(notes)
+function tellsNoPlace(notes: Uint8Array): boolean {
+  if (wordAt(notes, 0, 6) === 'Exif\0\0') return forgetPlace(notes.subarray(6))
+  return /^(?:II|MM)/.test(wordAt(notes, 0, 2)) ? forgetPlace(notes) : !hasPlace(notes)
+}
 
 const wordAt = (bytes: Uint8Array, at: number, length: number) =>
   String.fromCharCode(...bytes.subarray(at, at + length))
@@ -158,9 +158,9 @@ const turnedBy = (turned: number) =>
 const shownOfPng = /^(?:IHDR|PLTE|IDAT|IEND|tRNS|gAMA|cHRM|sRGB|iCCP|cICP|sBIT|bKGD|pHYs|acTL|fcTL|fdAT)$/
 
 /** Beside such notes, programs keep there what they have made the picture of: a diagram can be opened again and changed. */
-const isPlaceInPng = (part: Uint8Array): boolean =>
-  /^(?:eXIf|[zi]TXt(?:XML:com\.adobe\.xmp|Raw profile type ))/.test(wordAt(part, 4, 30)) ||
-  (wordAt(part, 5, 3) === 'EXt' && hasPlace(part))
+const isNoPlaceInPng = (part: Uint8Array): boolean =>
+  !/^(?:eXIf|[zi]TXt(?:XML:com\.adobe\.xmp|Raw profile type ))/.test(wordAt(part, 4, 30)) &&
+  !(wordAt(part, 4, 4) === 'tEXt' && hasPlace(part))
 
 function partsOfPng(
   bytes: Uint8Array<ArrayBuffer>,
