@@ -19,8 +19,7 @@ const server = (tongue: string): Sentences => JSON.parse(readFileSync(`server/sa
 const tongues = readdirSync('src/core/tongues').map((file) => file.replace('.ts', ''))
 /** These have what is said about reminders, notes and lists, what stands around an answer, and all else in English. */
 const everyday = ['memory', 'rules', 'schedule', 'turn']
-const isSpoken = (room: string, tongue: string) =>
-  !['ja', 'ko', 'nl', 'pl', 'sv'].includes(tongue) || everyday.includes(room)
+const isSpoken = (room: string, tongue: string) => !['nl', 'pl', 'sv'].includes(tongue) || everyday.includes(room)
 
 /** The names of what a sentence is filled with. */
 function gapsOf(sentence: string): string[] {
@@ -54,7 +53,7 @@ test('no Korean sentence has an ending that would have to follow the last letter
 
 test('a language that has only a part of what a room says names it as English does', () => {
   const unknown = files.flatMap((file) => {
-    const [, room = '', tongue = ''] = /^(.+)\/says\/(ja|ko|nl|pl|sv)\.json$/.exec(file) ?? []
+    const [, room = '', tongue = ''] = /^(.+)\/says\/(nl|pl|sv)\.json$/.exec(file) ?? []
     return room ? Object.keys(catalogue(room, tongue)).filter((key) => !(key in english.get(room)!)) : []
   })
   expect(unknown).toEqual([])
