@@ -131,7 +131,7 @@ type Browser = typeof browser
 declare module '#core/late' {
   interface Offers extends Browser {
     /** How the browser and its tasks stand, as a model is told. Not there before a browser was used. */
-    buildStatusForModel?(): object | null
+    buildStatusForModel?(mayQuote?: boolean): object | null
     /** Tells a model that some task waits for a sign-in code, and for which site; never the code. */
     lvCodeWaitMarker107?(): string
     /** Goes back one step in the browser beside the chat, at last out of it. False when it isn't open. */

@@ -3,6 +3,7 @@ import { listActiveTasks, type TaskEnd, tasks } from '#browser/tasks'
 import { offer } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { siteOf } from '#rules/pages/site-of'
 import { recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
@@ -98,21 +99,27 @@ export function finishTask(id: string, status: TaskEnd, error: string | null = n
 
 const previewLength = 180
 
-/** For a model that may use the browser. Null when there is nothing to tell. */
-export function buildStatusForModel(): object | null {
+/**
+ * For a model that may use the browser. Null when there is nothing to tell. Each chat has that told, also where the user speaks of something else, and what its
+ * model orders then counts as theirs. So unless `mayQuote`, as in a chat that has read others anyway, no page says anything there, not even by the rest of its address.
+ */
+export function buildStatusForModel(mayQuote: boolean = true): object | null {
   const [live, active] = [listLiveSessions(), listActiveTasks()]
   if (live.length === 0 && active.length === 0) return null
   return {
     version: 1,
     browser: { state: browserNow(), mode: browserMode() },
     connection: connectionNow(),
-    tasks: { active: active.length, list: active.map(({ id, goal, status }) => ({ id, goal, status })) },
+    tasks: {
+      active: active.length,
+      list: active.map(({ id, goal, status }) => ({ id, ...(mayQuote && { goal }), status })),
+    },
     sessions: live.map(({ id, url, state, origin, taskId, lastAction, lock, lastObservationId }) => {
-      const last = getObservation(lastObservationId)
+      const last = mayQuote ? getObservation(lastObservationId) : null
       // A page may say what it likes, and this stands among the app's own words.
       const summary = last && untrusted(cut(last.visibleSummary, previewLength), 'page')
       return {
-        ...{ id, url, state: lock ? 'working' : state, origin, taskId, lastAction },
+        ...{ id, url: mayQuote ? url : siteOf(url), state: lock ? 'working' : state, origin, taskId, lastAction },
         ...(last && { lastObservationPreview: { outcome: last.outcome, summary } }),
       }
     }),

@@ -1,6 +1,9 @@
+import { holdsOthersWords } from '#chats/others-words'
+import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
+import { state } from '#core/state'
 import { jsonRequest, servicesFor } from '#models/adapter-services'
 import { byName } from '#models/answer-for-callers'
 import { providerFailure } from '#models/failures'
@@ -29,7 +32,7 @@ export async function askRelay(
     ...settingsOf(options, services),
     ...offered,
     ...(offered.tools && { toolsInWords: call.generation?.offered48?.inWords }),
-    ...agentStatusBody38(offered),
+    ...agentStatusBody38(offered, call.generation),
   }
   const signal = call.signal ?? services.genSignal(call.onText ? streamedMs : wholeMs, call.generation)
   const headers = { ...(options.affinity && { 'X-Vexora-Affinity': options.affinity }) }
@@ -88,9 +91,13 @@ function settingsOf(options: RelayOptions, { purposeFor }: AdapterServices): obj
 }
 
 /** A model that may use the browser is told how it stands. */
-export function agentStatusBody38({ tools = [] }: { tools?: readonly unknown[] }): { agentStatus?: object } {
-  const agentStatus =
-    tools.length > 0 && guard('Telling a model of the browser', () => late.buildStatusForModel?.(), null)
+export function agentStatusBody38(
+  { tools = [] }: { tools?: readonly unknown[] },
+  generation?: Pick<Generation, 'chatId'> | null,
+): { agentStatus?: object } {
+  const chat = state.chats[generation?.chatId ?? '']
+  const tell = () => late.buildStatusForModel?.(chat !== undefined && holdsOthersWords(chat))
+  const agentStatus = tools.length > 0 && guard('Telling a model of the browser', tell, null)
   return agentStatus ? { agentStatus } : {}
 }
 

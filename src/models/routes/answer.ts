@@ -96,7 +96,7 @@ function questionFor(
 ): Pick<Question, 'tools' | 'system' | 'talk'> {
   const messages = typeof payload === 'string' ? messagesOf(payload) : payload
   const { tools = [] } = toolsBody48(generation)
-  const { agentStatus } = agentStatusBody38({ tools })
+  const { agentStatus } = agentStatusBody38({ tools }, generation)
   const told = messages.filter(({ role }) => role === 'system').map(({ content }) => content)
   return {
     tools,
