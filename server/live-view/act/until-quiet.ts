@@ -3,9 +3,10 @@ import type { Page, Request } from 'playwright-core'
 
 /**
  * In milliseconds. For `quiet` nothing may have come or gone, as Playwright has it. `answers` counts from a press, or from when the page was let go on. What
- * a page asks for `atOnce` after a press has come of it, and what has taken the `longest` may as well never come.
+ * a page asks for `atOnce` after a press has come of it, and what has taken the `longest` may as well never come. Whoever looks at a page waits for an answer a
+ * little longer than `endless` (`src/browser/run/one-run.ts`).
  */
-const patience = { quiet: 500, between: 50, answers: 4000, atOnce: 1000, longest: 3000 }
+const patience = { quiet: 500, between: 50, answers: 4000, atOnce: 1000, longest: 3000, endless: 10_000 }
 const most = { times: 10, kinds: 200, letters: 500 }
 
 /**
@@ -27,12 +28,14 @@ export function followRest(
   /** By its kind, when it was asked for. */
   const asked = new Map<string, number[]>()
   const presses = new Set<number>()
+  /** The kinds of what had no answer for so long that it is for news. Each page of a site may ask for it. */
+  const endless = new Set<string>()
   let changedAt = 0
 
   const isOfPress = (at: number) => [...presses].some((pressed) => at >= pressed && at - pressed < patience.atOnce)
   /** The page has asked for it before, and nobody has pressed anything for that. */
   const isAskedAgain = (request: Request) =>
-    (asked.get(kindOf(request)) ?? []).filter((at) => !isOfPress(at)).length > 2
+    endless.has(kindOf(request)) || (asked.get(kindOf(request)) ?? []).filter((at) => !isOfPress(at)).length > 2
   const isNews = (request: Request) => outlasted.has(request) || isAskedAgain(request)
   const note = (change: (request: Request) => void) => (request: Request) => {
     change(request)
@@ -90,6 +93,8 @@ export function followRest(
       await Promise.race([load, pause(patience.between)])
     while (!isOver && !(await isAtRest())) await Promise.race([idle, pause(patience.between)])
     while (isAnswering(pressedAt) && Date.now() < end) await pause(patience.between)
+    for (const [request, at] of awaited(() => false))
+      if (Date.now() - Math.max(at, letOutAt) > patience.endless) endless.add(kindOf(request))
     return isAnswering(pressedAt, isAskedAgain)
   }
 }

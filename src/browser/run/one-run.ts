@@ -43,8 +43,6 @@ export interface Job {
   known?: BrowserTask['given']
   /** What a model has said of a press along with the lines of its page, as long as none of these tells anything. */
   toldAlong?: { about: string; answer: boolean | 'unsure' } | undefined
-  /** A page has asked for something that never came, such as news. Nobody waits for silent answers any more. */
-  isRestless?: true
   /** It can't answer two questions at once. */
   answersApart?: true
   /** What was found harmless from both ends: the next dish fills the same cart in the same way. */
@@ -157,15 +155,14 @@ export async function look(job: Job, settling: number = patience.settling): Prom
       await pause(patience.betweenBlanks, signal)
       ;({ snapshot: seen, state } = await read())
     }
-    // Whoever plans for “Loading…” can only wait, and a slow model takes half a minute to say so. Many a page asks for news without an end: nobody waits for these twice.
+    // Whoever plans for “Loading…” can only wait, and a slow model takes half a minute to say so. What a page never gets an answer to is no longer `isComing` by then.
     const isSince = steps !== run.performed.length
     const latest = Date.now() + (isSince ? patience.answering : 0)
-    const isUnfinished = () => isComing && isOnItsWay(seen, before, job.isRestless)
+    const isUnfinished = () => isComing && isOnItsWay(seen, before)
     while (isUnfinished() && Date.now() < latest) {
       await pause(patience.betweenBlanks, signal)
       ;({ snapshot: seen, state } = await read())
     }
-    if (isSince && isUnfinished()) job.isRestless = true
     const left = timeToSend(job, seen)
     if (left > 0) {
       await pause(left, signal)
@@ -194,11 +191,10 @@ export async function saysMore(job: Job, page: Snapshot): Promise<boolean> {
 const shownOn = (page?: Snapshot) => [page?.text, ...(page?.elements ?? []).map(({ value }) => value)].join('\n')
 
 /** It says nothing new yet, or only that something is on its way: “Searching for hours …”. */
-function isOnItsWay(now: Snapshot, before?: Snapshot, isRestless = false): boolean {
+function isOnItsWay(now: Snapshot, before?: Snapshot): boolean {
   const known = new Set(before?.text.split('\n'))
   const news = now.text.split('\n').filter((line) => !known.has(line))
-  if (news.length === 0) return !isRestless
-  return news.some((line) => line.length < 80 && /\p{L}\s?(?:…|\.{3})$/u.test(line))
+  return news.length === 0 || news.some((line) => line.length < 80 && /\p{L}\s?(?:…|\.{3})$/u.test(line))
 }
 
 /**
