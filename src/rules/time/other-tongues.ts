@@ -115,7 +115,12 @@ const spoken = [
   ],
   ['każdego dnia', 'every day'],
   ['za tydzień|over een week|om en vecka|om en uge|om en uke|viikon päästä|bir hafta sonra|через неделю', 'in 1 week'],
-  ['volgende week|w przyszł(?:y|ą|ym tygodniu)|nästa(?: vecka)?|næste(?: uge)?|neste(?: uke)?', 'next'],
+  // "Nästa vecka fredag" is never in this week.
+  [
+    'volgende week|w przyszłym tygodniu|nästa vecka|næste uge|neste uke|příští týden|budúci týždeň|jövő héten|ensi viikolla|ensi viikon|haftaya|gelecek hafta|на следующей неделе|наступного тижня|săptămâna viitoare',
+    'next week',
+  ],
+  ['w przyszł[yą]|nästa|næste|neste', 'next'],
   ['rano', 'morning'],
   ['po południu', 'afternoon'],
   ['wieczorem', 'evening'],
