@@ -282,10 +282,10 @@ const handlers: Handlers = {
     await shut(tabId!, held, frameOfStep(tabId!)?.url)
     return {}
   },
-  async attend({ tabId, order }) {
+  async attend({ tabId, order, mayRest = false }) {
     const { id } = await tabOf(tabId)
     const page = { url: '', text: '' }
-    await attend(id!, { kind: 'open', label: '', around: '', filled: [], order, hasReader: true, page })
+    await attend(id!, { kind: 'open', label: '', around: '', filled: [], order, hasReader: true, page }, mayRest)
     return {}
   },
   async answerHeld({ tabId, held = 0, say }, around) {

@@ -323,15 +323,15 @@ export async function shut(tabId: number, press: Press, frame?: string): Promise
 }
 
 /** The assistant reads a page in which nobody has pressed anything. It may do something by itself. */
-export async function attend(tabId: number, opened: Press): Promise<void> {
+export async function attend(tabId: number, opened: Press, mayRest: boolean): Promise<void> {
   stayAwake(tabId, true)
   await placeGate(tabId)
-  const begin = (opened: Press, own: readonly Said[]) => {
+  const begin = (opened: Press, own: readonly Said[], mayRest: boolean) => {
     const { vexoraGate: gate, vexoraIsShut: isShut } = globalThis as Page
-    gate?.attend(opened, own)
+    gate?.attend(opened, own, mayRest)
     return isShut === true && location.href
   }
-  const [url] = await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [])
+  const [url] = await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [], mayRest)
   if (url) await raise(tabId, url, false)
 }
 
@@ -353,6 +353,7 @@ interface Sendings {
   sent: SentSending[]
   stayed?: StayedSending
   hasSaidMore?: true
+  rests?: true
 }
 
 export async function sendings(tabId: number): Promise<Sendings> {
@@ -360,7 +361,7 @@ export async function sendings(tabId: number): Promise<Sendings> {
     const { vexoraGate: gate } = globalThis as Page
     const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
     const status = window === top && page ? { status: page.responseStatus, since: performance.timeOrigin } : null
-    const more = { stayed: gate?.stayed(), hasSaidMore: gate?.hasSaidMore() }
+    const more = { stayed: gate?.stayed(), hasSaidMore: gate?.hasSaidMore(), rests: (gate?.resting().length ?? 0) > 0 }
     return { held: gate?.held() ?? [], sent: gate?.sent() ?? [], status, ...more }
   }
   const frames = await inFrames(tabId, look)
@@ -377,6 +378,7 @@ export async function sendings(tabId: number): Promise<Sendings> {
     ...{ held: frames.flatMap((frame) => frame.held), sent },
     ...(stayed && { stayed }),
     ...(frames.some((frame) => frame.hasSaidMore) && { hasSaidMore: true }),
+    ...(frames.some((frame) => frame.rests) && { rests: true }),
   }
 }
 

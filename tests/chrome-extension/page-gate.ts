@@ -12,6 +12,7 @@ import { drawnBeside } from '../../server/live-view/gate/said-lines'
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import type { Out, Waiting } from '../../server/live-view/gate/what-has-left'
 import { isThatControl, isUnanswered, openRefusals, type Refused } from '../../server/live-view/gate/what-was-refused'
+import { openBeats } from '../../server/live-view/hold/beats'
 import { shutPage } from '../../server/live-view/hold/hold-sockets'
 import { besidesHere, wordsHere } from '../../server/live-view/seen/walk-page'
 import { openCookies } from './cookies-here'
@@ -25,12 +26,13 @@ import { whatShows } from './shows-anew'
  * Weighs what the page wants to send while the assistant works there, and keeps what may change something elsewhere until the user has said yes. It runs
  * in each frame, apart from the page's own scripts: what it knows of other parts of the page, and of what was typed before, is none of theirs.
  */
-export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' | 'stayed' | 'hasSaidMore'> {
+export interface PageGate
+  extends Pick<RequestGate, 'resting' | 'held' | 'sent' | 'hearYes' | 'stayed' | 'hasSaidMore'> {
   begin(press: Press, own: readonly Said[]): void
   /** What was pressed there last. */
   latest(): Cause | undefined
-  /** The assistant reads the page that was opened for it. What that does after a while comes of this, until somebody does something there. */
-  attend(opened: Press, own: readonly Said[]): void
+  /** The assistant reads the page that was opened for it. `mayRest`: what the page fetches all the time may wait unread. What that does after a while comes of this, until somebody does something there. */
+  attend(opened: Press, own: readonly Said[], mayRest: boolean): void
   /**
    * False where somebody has to read first what stands there, or once the mouse `isReached`, what has come up with it. It is pressed once `answer`
    * says so.
@@ -74,6 +76,8 @@ export interface Left {
   hasSaidMore: boolean
   kept: readonly KeptAway[]
   said: readonly Said[]
+  beats: readonly string[]
+  mayRest: boolean
   /** Those that were there before. */
   cookies: readonly string[]
 }
@@ -135,7 +139,18 @@ function openGate(): PageGate {
         isLoading: () => document.readyState === 'loading',
       },
       ...{ firstId, refusals, keptBefore },
+      isBeat: ({ method, url }) => beats.has(method, url),
     })
+  let beats = openBeats()
+  let answers = 0
+  const noteBeat = (url: string) => {
+    const all = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+    for (const { name, responseEnd } of all.slice(answers))
+      if (responseEnd > 0) beats.answer('GET', name, performance.timeOrigin + responseEnd)
+    answers = all.length
+    beats.ask('GET', url)
+  }
+  let mayRest = false
   let gate = openFor([])
   let before: Left | null = null
   /** A press has led here. */
@@ -202,6 +217,9 @@ function openGate(): PageGate {
     cookies.before = before.cookies
     gate = openFor(before.kept)
     gate.learn(before.said)
+    beats = openBeats(before.beats)
+    mayRest = before.mayRest
+    gate.letRest(mayRest)
     if (!before.press) return
     gate.begin(before.press)
     gate.arrive()
@@ -264,6 +282,7 @@ function openGate(): PageGate {
       press: press && { ...press, filled: [], filledBefore: [] },
       kept: gate.kept().map(slim),
       said: gate.said().slice(-mostSaid),
+      ...{ beats: beats.all(), mayRest },
       cookies: cookies.before,
     }
     keepLeft(left)
@@ -305,6 +324,7 @@ function openGate(): PageGate {
   }
   function letLeave({ id, sending, canWait, isFetch, isAtOnce }: OfPage & { is: 'leaving' }): void {
     const [, method, url] = sending
+    if (method === 'GET') noteBeat(url)
     // Many pages fetch a link ahead once the mouse is there. The site would get it twice, and has been asked for it once.
     if (isFetch && method === 'GET' && ahead.includes(url)) return void tell({ is: 'stays', id, isRefused: false })
     let isNow = true
@@ -469,6 +489,7 @@ function openGate(): PageGate {
 
   return {
     held: heldWithoutSecrets,
+    resting: () => gate.resting(),
     latest: () => gate.latest(),
     stayed: () => gate.stayed(),
     sent,
@@ -478,6 +499,7 @@ function openGate(): PageGate {
     meet,
     refused: keptOut.refused,
     begin(press, own) {
+      beats.press()
       ways.begin()
       keptOut.raise()
       clearTimeout(resting)
@@ -498,7 +520,9 @@ function openGate(): PageGate {
       isRefused = false
       void shut(true)
     },
-    attend(opened, own) {
+    attend(opened, own, may) {
+      mayRest = may
+      gate.letRest(may)
       keptOut.raise()
       keepOn()
       if (gate.latest() || isUsers) return

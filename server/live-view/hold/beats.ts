@@ -5,17 +5,19 @@ export interface Beats {
   /** Something was pressed there. What is fetched from then on may have come of that. */
   press(): void
   ask(method: string, url: string): void
-  answer(method: string, url: string): void
+  answer(method: string, url: string, at?: number): void
   /** With whatever numbers. */
   has(method: string, url: string): boolean
+  /** By names alone, for the next page. */
+  all(): readonly string[]
 }
 
 /** In milliseconds. All that a page is made of it fetches without a pause, be it bit by bit. */
 const pause = 800
 const most = 1000
 
-export function openBeats(): Beats {
-  const known = new Set<string>()
+export function openBeats(before: readonly string[] = []): Beats {
+  const known = new Set(before)
   const answered = new Map<string, number>()
   let isPressed = false
   return {
@@ -31,10 +33,11 @@ export function openBeats(): Beats {
       if (at !== undefined && !isPressed && Date.now() - at >= pause && known.size < most)
         known.add(kindOf(method, url))
     },
-    answer(method, url) {
-      if (answered.size < most) answered.set(kindOf(method, url), Date.now())
+    answer(method, url, at = Date.now()) {
+      if (answered.size < most) answered.set(kindOf(method, url), at)
     },
     has: (method, url) => known.has(kindOf(method, url)),
+    all: () => [...known],
   }
 }
 

@@ -7,7 +7,7 @@ import type { Patience } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { updateSession } from '#browser/sessions'
 import { lvRt5, runOf } from '#browser/task/runs'
-import { chatOf, orderOf } from '#browser/task/task-record'
+import { chatOf, mayRest, orderOf } from '#browser/task/task-record'
 import { askOnce74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat } from '#core/records'
@@ -62,7 +62,8 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
   async waitready({ timeoutMs = restful.usual }, { chrome, tabId, task, signal }) {
     let before = ''
     // An older extension can't.
-    if (runOf(task)) await chrome.attend(tabId, orderOf(task)).catch(() => undefined)
+    const run = runOf(task)
+    if (run) await chrome.attend(tabId, orderOf(task), mayRest(run)).catch(() => undefined)
     for (const end = Date.now() + timeoutMs; Date.now() < end; ) {
       const { url = '', readyState, held } = await chrome.state(tabId)
       // A picture may never come.
@@ -235,10 +236,10 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
     const { url = '', title = '', snapshot, shown, came } = answer
     if (lvIsRealUrl102(url)) updateSession(taskId, { url })
     const now = runOf(task) || task.watched ? await around.chrome.state(tabId).catch(() => nothing) : nothing
-    const { held, sent, stayed, hasSaidMore, saved } = now
+    const { held, sent, stayed, hasSaidMore, rests, saved } = now
     return {
       ok: true,
-      state: { url, title, held, sent, stayed, hasSaidMore, saved },
+      state: { url, title, held, sent, stayed, hasSaidMore, rests, saved },
       ...(snapshot && { snapshot }),
       ...(shown && { shown }),
       came,

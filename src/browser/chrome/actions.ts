@@ -231,7 +231,7 @@ export const actions = {
     {
       ...{ url: text, readyState: text, scroll: anything, focused: anything },
       ...{ formDirty: flag, media: anything, snapshotVersion: number },
-      ...{ held: listOf(held), sent: listOf(sent), stayed, hasSaidMore: flag, saved: listOf(saved) },
+      ...{ held: listOf(held), sent: listOf(sent), stayed, hasSaidMore: flag, rests: flag, saved: listOf(saved) },
     },
     inThatTab,
   ),
@@ -295,7 +295,10 @@ export const actions = {
     },
   ),
   /** A task reads there. What the page does by itself waits as well, until the user comes to it. */
-  attend: row({ ...inTab, order: text }, {}, (tabId: number, order: string) => ({ ...tabOf(tabId), order })),
+  attend: row({ ...inTab, order: text, mayRest: flag }, {}, (tabId: number, order: string, mayRest?: boolean) => ({
+    ...tabOf(tabId),
+    ...{ order, mayRest },
+  })),
   answerHeld: row(
     { ...inTab, held: number, say: text },
     { came: text },

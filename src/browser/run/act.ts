@@ -7,7 +7,7 @@ import { isNamedElsewhere, notebookOf, noteShown, noteWay } from '#browser/run/n
 import { isOrdered } from '#browser/run/who-may-know'
 import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
-import { hasEndedElsewhere, orderOf, type Run } from '#browser/task/task-record'
+import { hasEndedElsewhere, mayRest, orderOf, type Run } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { inPieces } from '#rules/text'
 import type { ActAnswer, Acted, BrowserAct, SnapshotTaken, TabNamed } from '#rules/wire/live-view-routes'
@@ -40,7 +40,7 @@ export async function lvAct102<Action extends OwnDeed['action']>(
       ...{ filled: task.filled ?? [], order: orderOf(task), reads: true as const },
       upTo: notebookOf(task).upTo.get(task.sessionId ?? '') ?? 0,
       ...(run.entersCode && { code: true as const }),
-      ...(run.hearsAllAt !== (run.pageState?.url ?? '') && { mayRest: true as const }),
+      ...(mayRest(run) && { mayRest: true as const }),
       ...(isOrdered(task) && { isOrder: true as const }),
       ...('url' in deed &&
         deed.action === 'navigate' &&

@@ -352,6 +352,9 @@ export interface Run {
   remints76?: number
 }
 
+/** What the page only counts by, or goes on with, may wait unread there. */
+export const mayRest = ({ hearsAllAt, pageState }: Run): boolean => hearsAllAt !== (pageState?.url ?? '')
+
 export function newRun(owner: Run['owner'] = 'ai'): Run {
   return { owner, since: Date.now(), stopped: false, stop: new AbortController(), performed: [], detUsed: {} }
 }
