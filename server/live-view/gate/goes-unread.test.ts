@@ -118,6 +118,20 @@ test.concurrent('nobody waits for a page whose picture only counts the visit, an
   expect([Date.now() - start < 10_000, arrived('GET /visits.php')]).toEqual([true, 0])
 })
 
+test.concurrent('a page that is being left holds up nobody who lets its requests go', async (context) => {
+  const { press, held, answer, arrived } = await visit(context, {
+    '/': page(
+      '<a href="/b">Prices</a>',
+      `const ask = () => fetch('/news.json').finally(() => setTimeout(ask, 100)); ask()`,
+    ),
+    '/b': page('<p>£5</p>'),
+  })
+  await press('Prices', reads)
+  const start = Date.now()
+  for (let times = 0; times < 5 && arrived('GET /b') === 0; times += 1) if (await held()) await answer('look')
+  expect([arrived('GET /b'), Date.now() - start < 6000]).toEqual([1, true])
+})
+
 test.concurrent('a site hears no question whether something may be sent to it before that was read', async (context) => {
   const host = hostFor()
   const put = `fetch('http://${host}/take/4', { method: 'PUT' }).catch(() => 0)`

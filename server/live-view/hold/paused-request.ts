@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { isMerePicture, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { type NextPage, originOf } from '../desks'
@@ -17,6 +18,8 @@ export interface Paused {
     urlFragment?: string
     headers: Record<string, string>
   }
+  /** The page that is left by it. */
+  leaves?: Page
   responseStatusCode?: number
   responseErrorReason?: string
   responseHeaders?: Answer['responseHeaders']

@@ -10,6 +10,7 @@ import type { LinksDone } from '../gate/what-was-done'
 import type { Refusals } from '../gate/what-was-refused'
 import type { Paused } from './paused-request'
 import type { SocketsOut } from './sockets-out'
+import { noteFree } from './stuck-pages'
 
 /** What is known of all requests of one browser. Each step on their way gets this. */
 export interface Traffic {
@@ -70,16 +71,18 @@ export function remember<Value>(known: Map<string, Value>, key: string, value: V
 }
 
 /** Tells the browser what to do with something that it has stopped. False where the page has given up meanwhile. */
-export const order = (
+export function order(
   { session }: Traffic,
-  { requestId }: Paused,
+  paused: Paused,
   name: 'continueRequest' | 'failRequest' | 'fulfillRequest',
   more: object = {},
-): Promise<boolean> =>
-  session.send(`Fetch.${name}`, { requestId, ...more } as never).then(
+): Promise<boolean> {
+  if (paused.leaves) noteFree(paused.leaves, paused)
+  return session.send(`Fetch.${name}`, { requestId: paused.requestId, ...more } as never).then(
     () => true,
     () => false,
   )
+}
 
 /** An answer has led this request on: the address that it was sent to before. Undefined for any other, and for what is only fetched. */
 export const sentBefore = ({ sentTo }: Traffic, { networkId = '', request }: Paused): string | undefined =>

@@ -7,6 +7,7 @@ import type { Waiting } from '../gate/what-has-left'
 import { lookIntoJar } from './cookie-jar'
 import { type Asker, takeAnswer, waitingFor } from './let-out'
 import { isForPage, type Paused, wayFor } from './paused-request'
+import { noteStuck } from './stuck-pages'
 import { isTheirs, order, remember, sentBefore, type Traffic } from './traffic'
 import { unpackedBody } from './unpacked-body'
 import { deskOf, gateFor } from './whose-request'
@@ -25,6 +26,10 @@ export async function takePaused(traffic: Traffic, paused: Paused): Promise<void
   if (paused.responseErrorReason || paused.responseStatusCode !== undefined) return takeAnswer(traffic, paused)
   const isPage = frames.has(frameId)
   const desk = await deskOf(traffic, frameId, request.headers.Referer)
+  if (desk && frameId === desk.mainFrame && paused.resourceType === 'Document') {
+    paused.leaves = desk.page
+    noteStuck(desk.page, paused)
+  }
   if (desk?.isWatched) paused.told = heard.withKnownPage(request.headers, frameId)
   if (desk?.isWatched && desk.pressedAt > 0) await lookIntoJar(traffic, desk, request.url)
   if (paused.told) request.headers = paused.told

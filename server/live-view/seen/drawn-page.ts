@@ -9,6 +9,7 @@ import { inPieces, oneLine, safely } from '#rules/text'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { forgetSession, sessionOf } from '../devtools-session'
 import { asFarAsRead, drawnBeside, withBesides, withoutCovered, withSeenPrices, withSigns } from '../gate/said-lines'
+import { unlessStuck } from '../hold/stuck-pages'
 import { inTime } from '../in-time'
 import { toldApart } from './apart'
 import { type Box, boxOf, nearest } from './boxes'
@@ -71,7 +72,7 @@ async function drawnWith(
   const here = control ? await inTime(wayTo(page, control), isAll ? patience.all : patience.frame) : null
   const readMain = () => readWith(page, sessionOf(page), hasBesides, isAll)
   // Another document may just have come.
-  const main = await inTime(readMain().catch(readMain), isAll ? patience.all : patience.page)
+  const main = await unlessStuck(page, inTime(readMain().catch(readMain), isAll ? patience.all : patience.page))
   if (!main || (isAll && main.isHalf)) return null
   const frames = main.isWhole ? [] : page.frames().filter((frame) => frame !== page.mainFrame())
   // Some frames never answer. On a busy computer all take as long as their page.
