@@ -1,5 +1,7 @@
+import type { Known } from '#browser/run/known-of-press'
 import type { Job } from '#browser/run/one-run'
 import { sendingsIn } from '#browser/run/only-in-request'
+import { saidIn, silentAmong } from '#browser/run/silent-lines'
 import { plansDeed } from '#browser/task/what-was-sent'
 import { isIn } from '#rules/pages/question-before-sending'
 import { letters } from '#rules/pages/read-request'
@@ -10,24 +12,36 @@ import type { HeldSending } from '#rules/wire/live-view-routes'
 export interface SavedForm {
   said: readonly string[]
   sent: readonly string[]
+  /** No line of its page tells of a deed. Else the last field may order what the first one didn't. */
+  isSilent?: boolean
 }
 
 /**
  * Many a form saves each field as it is typed, and a slow model would read each of them for ten seconds. Once it has found that harmless, the next field goes the
- * same way without it, as long as the page says nothing new and its site gets nothing but what was typed. The user is still asked about the button of the form.
+ * same way without it, as long as the page says nothing new, nor anything like “once all is filled in, your place is booked”, and its site gets nothing but what was
+ * typed. The user is still asked about the button of the form.
  */
-export function isNextField(job: Job, held: HeldSending, clue: string, lines: readonly string[]): boolean {
+export async function isNextField(
+  job: Job,
+  held: HeldSending,
+  { clue, lines, whole, before }: Known,
+): Promise<boolean> {
   const { savedForm, task } = job
   if (!savedForm || !isSaved(job, held, clue)) return false
   const typed = new Set((task.filled ?? []).map(([, text]) => letters(text)))
   const known = savedForm.said.join('\n')
   const isTyped = (line: string) => typed.has(letters(line.replace(/^[^:]*:/, ''))) || /:$/.test(line)
-  return (
+  const isSame =
     lines.map(formIn(job)).every((line) => !/[\p{L}\p{N}]/u.test(line) || isIn(known, line)) &&
     sendingsIn(clue).every(([way = '', ...values]) =>
       [way, ...values.filter((line) => !isTyped(line))].every((line) => savedForm.sent.includes(line)),
     )
-  )
+  if (!isSame) return false
+  if (savedForm.isSilent === undefined) {
+    const silent = await silentAmong(job, whole, before)
+    savedForm.isSilent = !job.cannotPick && saidIn(whole).every((line) => silent.has(line))
+  }
+  return savedForm.isSilent
 }
 
 export function noteSaved(job: Job, held: HeldSending, clue: string, lines: readonly string[]): void {

@@ -407,7 +407,10 @@ test.each([
 ])('of a form that saves what is typed, once it was read as harmless, %s', async (_, says, sent, isOrder, isRead) => {
   let asked = 0
   offer({
-    async askAfterTalk() {
+    async askAfterTalk(_: unknown, question: string) {
+      // None of its lines tells but the one that is ours.
+      const own = /^\d+(?=: .*has ordered it)/m.exec(question)
+      if (own) return own[0]
       asked += 1
       return 'no yes'
     },
@@ -422,6 +425,24 @@ test.each([
   const before = asked
   expect(await type('Bern', says, sent)).toBe('look')
   expect([before > 0, asked > before]).toEqual([true, isRead])
+})
+
+test('a form that orders as soon as it is full is read up to its last field', async () => {
+  const says = 'Once both fields are filled in, your place is booked.'
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      if (!question.startsWith('These are lines')) return question.includes('town: Bern') ? 'yes no' : 'no yes'
+      return (question.match(/^\d+(?=: .*(?:has ordered it|is booked))/gm) ?? []).join(', ')
+    },
+  })
+  const job = jobFor(true)
+  const type = async (text: string, body: string) => {
+    job.task.filled = [...(job.task.filled ?? []), [text, text]]
+    const clue = `Typed: ${text}\nThe page says: ${says}\nSent: PUT a.example/form\n${body}`
+    return readHeld(job, { ...held, label: '', clue })
+  }
+  expect(await type('Ann Lee', 'name: Ann Lee\ntown:')).toBe('look')
+  expect(await type('Bern', 'name: Ann Lee\ntown: Bern')).toBe('deed')
 })
 
 test('what is typed into a field that lies on a picture is told as typed, with what the picture says', async () => {

@@ -41,7 +41,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isAhead) job.readAhead = undefined
   if (isAhead && isAskedLater(job, held, clue)) return 'pass'
   const known = await knownOf(job, held, clue, readAhead)
-  if (needsNoReading(held, known) || isNextField(job, held, clue, known.lines)) return 'look'
+  if (needsNoReading(held, known) || (await isNextField(job, held, known))) return 'look'
   const isInTime = timeToRead()
   const { tell, silent } = await tellOf(job, held, known, isInTime)
   const settled = settledBy(tell, job, held, known)
