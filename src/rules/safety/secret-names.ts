@@ -20,7 +20,7 @@ export const passwords = words(
   `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mdp, parola d'ordine, senha, minha sena,
   palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, 비밀 번호, 비번, 패스워드, api key, secret key, private key, access token,
   κωδικός πρόσβασης, mật khẩu, รหัสผ่าน, كلمة السر, كلمة المرور, الباسورد, סיסמה, הסיסמה, पासवर्ड, kata sandi, парола`,
-  `(?:şifre|jelsz[óa]|salasana|lösenord|passord|adgangskode|heslo|lozink|slaptažod)\\p{L}{0,8}|parol[aă](?=\\s*[:=])|[\\p{L}-]{0,40}(?:passwort|kennwort|losungswort)|mots? d?e? ?pass?e|ww(?= v| \\S*\\d)|pass(?=\\s*[:=])`,
+  `(?:şifre|jelsz[óa]|salasana|lösenord|passord|adgangskode|heslo|lozink|slaptažod)\\p{L}{0,8}|parol[aă](?=\\s*[:=]|\\s+de la\\s)|паролата|κωδικ(?:ός|ό) (?:της τράπεζας|του λογαριασμού|του email)|รหัสผ่าน[\\p{L}\\p{M}]*|كلم[ةه] (?:ال)?سر|ה?סיסמ[הת]י?|[\\p{L}-]{0,40}(?:passwort|kennwort|losungswort)|mots? d?e? ?pass?e|ww(?= v| \\S*\\d)|pass(?=\\s*[:=])`,
 )
 /** Of these, several words are one secret. */
 export const phrases = words(
@@ -33,7 +33,7 @@ export const ownKey =
 export const pins = words(
   `pin, puk, combo, combination, kombination, zahlenkombination, combinación, combinacion, combinaison, combinazione, combinação, 取件码, pin code, pincode, pin number, geheimzahl, geheimnummer, cvv, cvc, código pin, code pin, codice pin,
   recovery code, backup code, card number, kartennummer, kreditkartennummer, numéro de carte, numero di carta, número do cartão, número de tarjeta, social security number, codice del bancomat`,
-  `\\p{L}{1,40}-?pin|code de (?:la |ma )?carte(?: bleue| bancaire)?`,
+  `\\p{L}{1,40}-?pin|code de (?:la |ma )?carte(?: bleue| bancaire)?|п[иі]н(?:-?код\\p{L}*)?|kart(?:ımın)? şifre\\p{L}*|暗証番号|รหัส(?:บัตร|เอทีเอ็ม)[\\p{L}\\p{M}]*|पिन|ה?קוד ה?סודי|ال?رقم ال?سري`,
 )
 /** What takes money, or proves who somebody is */
 export const bank = words(
@@ -74,7 +74,7 @@ export const tells = words(
 export const idle = words('now, jetzt, nun, ahora, maintenant, adesso, agora, still, currently, aktuell, actualmente')
 /** A word behind the secret, with which the message goes on. */
 export const goesOn = words(
-  `and, or, but, so, if, on, at, in, for, to, from, as, please, thanks, keep, remember, don't, dont, now, can, could, what, whats, right, then, btw, within, after, before, when, while, because, once, username, user, login, email, und, oder,
+  `है, です, だ, and, or, but, so, if, on, at, in, for, to, from, as, please, thanks, keep, remember, don't, dont, now, can, could, what, whats, right, then, btw, within, after, before, when, while, because, once, username, user, login, email, und, oder,
   aber, bei, beim, auf, für, fürs, im, zum, als, bitte, danke, merken, merk, ist, lautet, öffnen, an, ein, aus, hat, wenn, damit, sonst, weil, innerhalb, drücken, tippen, eintippen, eingeben, benutzername, benutzer, y, o, en, para, por,
   pero, que, cuando, antes, si, porque, usuario, recuérdalo, recuérdala, apúntalo, apúntala, anótalo, anótala, guárdalo, guárdala, et, ou, sur, pour, dans, mais, quand, avant, après, s'il, stp, merci, identifiant, retiens, retiens-le, note-le, garde-le, e, su, per,
   nel, ma, quando, prima, perché, se, grazie, utente, ricordalo, ricordala, ricordatelo, annotalo, annotala, segnalo, segnala, salvalo, salvala, em, no, na, mas, obrigado, usuário, lembra, lembre, lembra-te, guarda, guarde, guarde-a, guarde-o, anota, anote-a, anote-o, pra, pro, entro, puis, niet, voor, op, intoetsen,

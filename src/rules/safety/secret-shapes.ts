@@ -58,9 +58,9 @@ export const isStrong = (word: string) =>
 /** "Cafe.Sem.Acucar" is no address. */
 const isDotted = /^\p{L}{2,}(?:\.\p{L}{2,})+\.\p{Lu}\p{L}+$/u
 export const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?|\S+@[\w-]+\.[\w.-]+)$/iu
-/** "VH-2207", "1Password", "15:30h", "Tarif24", "0x80070056" */
+/** "VH-2207", "1Password", "15:30h", "Tarif24", "0x80070056", "ב-12.5" */
 const isNumbered =
-  /^(?:\p{Lu}{1,5}[-_]?\d+|\p{L}+-\p{Lu}{1,3}\d+\p{L}*|\d+[-_]?\p{L}+|0x[\da-f]+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\d[\d-]*T[\d:.]+Z?)$/u
+  /^(?:\p{Lu}{1,5}[-_]?\d+|\p{L}+-\p{Lu}{1,3}\d+\p{L}*|\d+[-_]?\p{L}+|0x[\da-f]+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\d[\d-]*T[\d:.]+Z?|\p{Script=Hebrew}{1,2}-\d[\d.:/]*)$/u
 
 /** "#ffee00", "#Sommer2031", "#A4471-X", "user_id2", "node@20", "C++17", "1.20.1-2+deb12", "*never*" */
 export const isName =

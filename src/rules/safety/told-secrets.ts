@@ -48,12 +48,17 @@ export function secretsIn(text: string): string[] {
 /** What a short message is about holds for all of it: "New padlock on the bike. 6-0-2-8" */
 function inPassage(written: string): string[] {
   // In Chinese no blank follows a comma.
-  const passage = named(/\p{Script=Han}/u.test(written) ? written.replaceAll(',', '，') : written)
+  const passage = named(
+    /\p{Script=Han}/u.test(written) ? written.replaceAll(',', '，').replace(numberInJapanese, ' $& ') : written,
+  )
   const words = wordsIn(passage)
   const isLogin = namesSite(passage) && userBeside(passage) !== ''
   const ofSentences = passage.split(sentenceEnd).flatMap((sentence) => besideNames(sentence, isLogin))
   return [...ofSentences, ...behindUser(passage, words), ...ofNetwork(passage, words), ...numbersIn(passage)]
 }
+
+/** "暗証番号は4711です": the letters that touch it belong to the sentence. */
+const numberInJapanese = /(?<=番号は)\d+(?=です|だ|$)/gmu
 
 /**
  * In a long text each paragraph or sentence is for itself. Most of what people write speaks of nothing like it, and a closer
