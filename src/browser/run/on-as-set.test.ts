@@ -8,10 +8,12 @@ import type { PageElement } from '#rules/wire/live-view-routes'
 let at = 0
 let pages: Snapshot[] = []
 vi.mock('#browser/run/one-run', () => ({ look: async () => pages[at] }))
+let lastThatWorks = Number.POSITIVE_INFINITY
 vi.mock('#browser/run/one-plan', () => ({
-  async carryOut() {
+  async carryOut(job: Job) {
     at += 1
-    return true
+    job.note = at > lastThatWorks ? 'Failed: press “Next”' : ''
+    return at <= lastThatWorks
   },
 }))
 
@@ -56,4 +58,10 @@ test.each<[string, Snapshot, number]>([
 
 test('a button that orders is never pressed on without a plan', async () => {
   expect(await passed(coat, 'Buy now')).toEqual([0, ''])
+})
+
+test('where a press fails the next plan hears of that, and of the questions that were passed before', async () => {
+  lastThatWorks = 3
+  const [, note] = await passed(asks('How are the teeth?', radio('Fine', 'checked'), radio('Few left')))
+  expect(note).toMatch(/◉ Fine.*Failed: press “Next”/s)
 })

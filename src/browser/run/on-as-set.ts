@@ -28,6 +28,7 @@ export async function goOnAsSet(job: Job, planned: Snapshot, steps: readonly Pla
   if (!isWay || before === 0) return
   const told: string[] = []
   const first = job.note
+  let why = ''
   let last = planned
   const all = Math.min(job.wentOn!.times, most.steps - job.wentOn!.times)
   for (let left = all; left > 0 && !run.stopped; left -= 1) {
@@ -38,14 +39,17 @@ export async function goOnAsSet(job: Job, planned: Snapshot, steps: readonly Pla
     if (!page || !next || run.stopped || job.isOutdated || page.text === last.text) break
     if (!isLeftAsSet(job, page, next, planned)) break
     const letOut = job.letOut
-    if (!(await carryOut(job, page, [{ action: 'click', element: next.i }]))) return
+    if (!(await carryOut(job, page, [{ action: 'click', element: next.i }]))) {
+      why = job.note
+      break
+    }
     told.push(`- ${cut([page.headings?.at(-1) ?? '', ...setOn(page)].filter(Boolean).join(': '), most.line)}`)
     job.wentOn!.times += 1
     last = page
     // It has told its site something, and what comes of that may be another matter.
     if (job.letOut !== letOut) break
   }
-  if (told.length > 0) job.note = [first, onWhatWasLeft, ...told].filter(Boolean).join('\n')
+  job.note = [first, told.length > 0 && onWhatWasLeft, ...told, why].filter(Boolean).join('\n')
 }
 
 /** `steps`: in a row, with those that had a plan. `news`, in letters: what a page says beside that, somebody has to read. */
