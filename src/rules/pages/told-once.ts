@@ -12,6 +12,8 @@ export function toldOnce(lines: readonly string[]): string[] {
   const isAlone = ({ name, value }: Line) =>
     all.filter((one) => one.value === value || (name && one.name && hasSameTime(value, one.value))).length === 1
   const isToldBy = (one: Line, other: Line) => {
+    // “◉ Each month” says what “Each month” does.
+    if (/^[☑◉] /.test(other.line) && other.line.slice(2) === one.line) return true
     if (one === other || one.mark !== other.mark) return false
     const isPart = one.parts.every((part) => other.parts.includes(part))
     if (isPart && (one.mark || one.name || one.parts.length > 1 || other.isMeeting)) return true
