@@ -51,10 +51,10 @@ export function noteSaved(job: Job, held: HeldSending, clue: string, lines: read
 const isSaved = ({ task }: Job, { isAhead, isByPage, isSince, isPictured, isGivenAway }: HeldSending, clue: string) =>
   plansDeed(task) && clue.startsWith('Typed: ') && ![isAhead, isByPage, isSince, isPictured, isGivenAway].some(Boolean)
 
-/** What stands in a field was typed there, and says nothing of what it does. */
+/** What stands in a field was typed there, and says nothing of what it does. Nor does a list below it that offers the same. */
 const formIn =
   ({ task: { filled = [] } }: Job) =>
   (line: string): string =>
-    withAnyNumbers(filled.reduce((left, [, text]) => (text ? left.replace(text, '') : left), line))
+    withAnyNumbers(filled.reduce((left, [, text]) => (text ? left.replaceAll(text, '') : left), line))
       .replace(/\[[\s…]*\]/g, '')
       .trim()

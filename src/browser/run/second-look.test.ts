@@ -395,6 +395,13 @@ test.each([
 
 test.each([
   ['its next field goes out unread', 'Town [Bern]', 'name: Ann Lee\ntown: Bern', true, false],
+  [
+    'its next field goes out unread below a list that offers what was typed as well',
+    'Town [Bern]\nThe page says: [Ann Lee] / [Ann Lee] | Town [Bern] / [Bern]',
+    'name: Ann Lee\ntown: Bern',
+    true,
+    false,
+  ],
   ['is read again once its page says more', 'Town [Bern] Your place is kept', 'name: Ann Lee\ntown: Bern', true, true],
   [
     'is read again where more is sent than was typed',
