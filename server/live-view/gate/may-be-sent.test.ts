@@ -1484,6 +1484,21 @@ test.each([
   },
 )
 
+test('a draft that has waited behind a look is read once its page shows what that has brought, and not twice', async () => {
+  let text = 'Room: Hall\nThing: loading'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin('Hall', { ...read, page: { ...behind('Hall').page, text } })
+  send('/things?room=hall', '', 'GET')
+  await gathered()
+  send('/draft', '{"room":"hall"}', 'PUT')
+  await gate.answer(gate.held()[0]!.id, 'look')
+  await gathered()
+  text = 'Room: Hall\nThing: lamp or door'
+  await expect.poll(() => gate.held().length).toBe(1)
+  expect(await gate.answer(gate.held()[0]!.id, 'look')).toBe('out')
+  expect(out).toHaveLength(2)
+})
+
 test('a forum that always asks for news is read three times for that, and from then on only where it says anything else', async () => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => 'Latest posts' })
   gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })

@@ -93,8 +93,9 @@ interface Surroundings {
 
 /**
  * In milliseconds, how long to wait for all that belongs together. `later` holds once a page was read `most.first` times, so that no model reads all day long.
+ * `answer` is the time in which most pages show what was let go on: who reads “Loading…” has to read it all once more a moment later.
  */
-const gathering = { first: 100, later: 5000, told: 2000 }
+const gathering = { first: 100, later: 5000, told: 2000, answer: 500 }
 const most = { first: 7, clocks: 3, turns: 2, texts: 10 }
 
 export function openReadFirst(surroundings: Surroundings): ReadFirst {
@@ -200,6 +201,7 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     key: string,
     { cause, phase, isLate, isSince }: Pick<Group, 'cause' | 'phase' | 'isLate' | 'isSince'>,
     all: One[],
+    first: number = gathering.first,
   ): void {
     const group: Group = {
       ...{ cause, phase, isLate, isSince, all },
@@ -209,7 +211,7 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     }
     const isOften = (timesRead.get(key) ?? 0) >= most.first
     groups.set(key, group)
-    askLater(key, group, isOften ? gathering.later : gathering.first)
+    askLater(key, group, isOften ? gathering.later : first)
   }
 
   const askLater = (key: string, group: Group, wait: number) => void setTimeout(() => void askAbout(key, group), wait)
@@ -350,7 +352,9 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     const isSinceYes = say === 'yes' && (phase === 'press' || (phase === 'page' && !isKnown))
     const later = all.filter((one) => !told.includes(one) && (isReadAnew || isSinceYes))
     const unread = isReadAnew ? later.filter((one) => !stays(cause, one)) : []
-    if (unread[0]) begin(key, group, unread)
+    // The page is about to show what has just been let go on.
+    const isToChange = phase === 'press' && told.some(({ weighed }) => weighed.request.way !== 'beacon')
+    if (unread[0]) begin(key, group, unread, isToChange ? gathering.answer : gathering.first)
     else if (!isReadAnew) for (const one of later) if (!hold(cause, one)) goOn(cause, one)
     // The main one was asked about by itself, and goes on from there.
     for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
