@@ -26,7 +26,7 @@ export function orderedBefore({ order: { wish }, column, value, first, own, turn
   // “Ugyanezt pénteken is”: in most languages no list knows that word, and whoever has read all repeats what the user has ordered.
   const isRepeated = (one: Message) => first !== '' && folded(orderIn(one)?.found[column] ?? '') === folded(first)
   const isSameElsewhere = isDeed && isUnlisted(own) && turn.chat.messages.some(isRepeated)
-  const isSame = isJustSent || says(asPointed(value), 'same') || (isDeed && says(own, 'same')) || isSameElsewhere
+  const isSame = isJustSent || says(asPointed(value), 'same') || isSameElsewhere
   if (!isSame || (isDeed && column === 'time')) return ''
   const last = turn.chat.messages.findLast(isSameElsewhere ? isRepeated : orderIn)
   // Of a reminder that was set by words alone, only it has them without their time.

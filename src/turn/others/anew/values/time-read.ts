@@ -210,13 +210,12 @@ const isThatHour = (told: string): boolean => isThen(told) || says(told, 'clock'
 
 /** What an answer tells of it. */
 const timesOf =
-  ({ named, minutes, place, isOfDays }: Occasion) =>
+  ({ named, minutes, isOfDays }: Occasion) =>
   (shown: string, ts?: number, isOfApp?: boolean, around: string = ''): TimesTold | null => {
     if (isOfApp) return null
     const answer = withWholeTimes(shown)
     const days = timesByDay(answer)
-    const isOfPlace = place && !ordinalIn(answer) && days.length > 1
-    const there = (isOfPlace && days.at(place > 0 ? place - 1 : place)) || naming(named, days) || answer
+    const there = naming(named, days) || answer
     const read = timesTold(there, ts, around)
     // “Piano at 14:00, and violin at 16:30”
     const beside = timesTold(naming(named, there.split(eachPart)), ts)

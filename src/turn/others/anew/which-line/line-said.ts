@@ -5,8 +5,7 @@ import { namesUnit } from '#rules/records/amounts'
 import { dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import { isSameOnDial } from '#rules/time/said-time'
 import { timeWords } from '#rules/time/time-words'
-import { namesOfData } from '#tools/guard/vital-data'
-import { asPointed, besideGaps, gaps, hasGap, holdsShort, isThat } from '#turn/others/anew/gaps'
+import { aNumber, asPointed, besideGaps, gaps, holdsShort, isThat } from '#turn/others/anew/gaps'
 import type { Line } from '#turn/others/anew/read-here'
 import { beforeElsewhere, momentOf, timesTold } from '#turn/others/anew/values/time-read'
 import { spansIn } from '#turn/others/anew/values/told-times'
@@ -19,15 +18,13 @@ import type { Found } from '#wishes/wish'
 
 interface Said {
   own: string
-  /** The user's message before that: "Remember where the key is", and now "fetch it" */
-  before: string
   /** Each is an answer, and the last one that of now. */
   areAnswers: boolean
 }
 type Rule = (named: string, lines: readonly Line[], said: Said) => readonly Line[]
 
 /** By these the user's own words tell which lines they mean. */
-const rules: readonly Rule[] = [allButThose, otherThanBefore, byPlace, allOfThem, byWords, byNumber, byDay, ofUser]
+const rules: readonly Rule[] = [allButThose, byPlace, allOfThem, byWords, byNumber, byDay, ofUser]
 
 /**
  * The lines that the user's own words mean. Where these name nothing, what they have said before or read last may tell, if whoever has read all means the same: two signs
@@ -39,46 +36,29 @@ export function linesSaid(
   first: Found,
   said: Said,
 ): { meant: readonly Line[]; areNamed: boolean } | null {
-  const { time, what = '' } = order.found
+  const { what = '' } = order.found
   const by = (named: string) =>
     rules
       .map((rule) => () => rule(named, lines, said))
       .reduce<readonly Line[]>((found, next) => (found.length > 0 ? found : next()), [])
-  const isOfTime = hasGap(time) && !said.areAnswers
   const named = namedIn(order)
   // "Bring <her> the books" names the books as well.
   const nouns = [things, names].flatMap((those) => besideGaps(what).match(those) ?? [])
   const beside = order.wish.keeps === 'deeds' ? nouns.join(' ') : ''
   const own = [named, beside].map(by).find(({ length }) => length > 0)
   if (own) return { meant: own, areNamed: true }
-  // "And when it is done", of what was to be turned before, names another thing, and "call her", after "note Tom’s number", is not him.
+  // "It" is of the latest letter.
   const isPointing = wordsOf(namedIn(order, false)).length === 0
-  // "The address" is that of the latest letter, and "the cheaper one" of any.
-  const isOfLatest =
-    isPointing || says(named, 'price', 'contact') || Object.values(namesOfData).some((of) => of.test(named))
-  const likely =
-    [
-      isPointing && !says(named, 'person') ? by(said.before) : [],
-      said.areAnswers && isOfLatest ? lines.slice(-1) : [],
-    ].find(({ length }) => length > 0) ?? []
-  const isMeant = isOfTime
-    ? likely.every((line) => isAtTimeOf(line, order, first))
-    : areLike(likely, lines, order, first, isPointing)
-  return likely.length > 0 && isMeant ? { meant: likely, areNamed: false } : null
+  const latest = said.areAnswers && isPointing ? lines.slice(-1) : []
+  return latest.length > 0 && areLike(latest, lines, order, first) ? { meant: latest, areNamed: false } : null
 }
 
 /** “Call Ann”, of "call her": nothing in it speaks for another line. What the user has named has to be there, as in “Ann: 12 Mill Lane”, of "save the address". */
-function areLike(
-  likely: readonly Line[],
-  lines: readonly Line[],
-  { found }: Written,
-  { what = '' }: Found,
-  isPointing: boolean,
-): boolean {
+function areLike(likely: readonly Line[], lines: readonly Line[], { found }: Written, { what = '' }: Found): boolean {
   const read = [...tellingIn(what), ...(what.match(/\d+/g) ?? [])].filter((word) => !isAnyIn([word], found.what ?? ''))
   const isIn = (those: readonly Line[]) => (word: string) => those.some((line) => isAnyIn([word], textOf(line, true)))
   const isOfOther = read.some((word) => isIn(lines)(word) && !isIn(likely)(word))
-  return !isOfOther && (isPointing || read.some(isIn(likely)))
+  return !isOfOther
 }
 
 /** What the user calls it: "the visit", of "an hour before the visit". Empty for "an hour before". */
@@ -132,15 +112,6 @@ function allButThose(named: string, lines: readonly Line[]): readonly Line[] {
   return out.length > 0 ? lines.filter((line) => !out.includes(line)) : []
 }
 
-/** "The other one", of two */
-function otherThanBefore(named: string, lines: readonly Line[], { before }: Said): readonly Line[] {
-  const [last, ...more] = says(named, 'other') && lines.length === 2 ? lineOf(before, lines) : []
-  return last && more.length === 0 ? lines.filter((line) => line !== last) : []
-}
-
-const lineOf = (named: string, lines: readonly Line[]) =>
-  [byPlace, byWords].map((rule) => rule(named, lines)).find(({ length }) => length > 0) ?? []
-
 /** "The second one", "the first two", "the last" */
 function byPlace(named: string, lines: readonly Line[]): readonly Line[] {
   const place = ordinalIn(named)
@@ -189,7 +160,13 @@ export const wordsOf = (named: string): string[] =>
   )
 /** "What the doctor says" is not of whoever’s letter has a “says”. */
 const isName = (word: string) =>
-  !/\d/.test(word) && !isFiller(word) && !timeWords.has(word) && !namesUnit(word) && !isWordOf(word, 'quotes', 'writes')
+  !/\d/.test(word) &&
+  !isFiller(word) &&
+  !timeWords.has(word) &&
+  !namesUnit(word) &&
+  !isWordOf(word, 'quotes', 'writes') &&
+  // "The number" is that of the latest letter, and not of whoever’s the user has asked by that word.
+  !aNumber.test(word)
 
 /** "Line 7" */
 function byNumber(named: string, lines: readonly Line[]): readonly Line[] {

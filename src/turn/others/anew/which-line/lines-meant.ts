@@ -80,7 +80,7 @@ export async function linesMeant(
   const isOfBefore = only !== undefined && isThat(named) && !answerRead(turn.chat).includes(only.text)
   if (!only || (others.length === 0 && !isOfBefore && !isOfOneTime(order, lines))) return null
   if (others.length === 0 && isAtTimeOf(only, order, first)) return lines
-  const said = others.length > 0 ? linesSaid(order, lines, first, { own, before, areAnswers }) : null
+  const said = others.length > 0 ? linesSaid(order, lines, first, { own, areAnswers }) : null
   // “Your sugar 5.1” can't be logged as it stands, and “Call Ann” may be kept as it is: whoever fills that looks for the words as well.
   const isPart = areAnswers && !isWhole(order.found.what ?? '') && !said?.areNamed
   const isSum = isOfSum && said?.meant.length === 1
@@ -267,7 +267,7 @@ export function timeOfEvent(order: Written, first: Found, own: string, turn: Rea
 function lineMeant(lines: readonly Line[], order: Written, first: Found, own: string): Line | undefined {
   const [only, ...others] = lines
   if (!only || others.length === 0) return only
-  const meant = linesSaid(order, lines, first, { own, before: '', areAnswers: false })?.meant ?? []
+  const meant = linesSaid(order, lines, first, { own, areAnswers: false })?.meant ?? []
   // Of "both", each has its own name.
   const those = meant.length > 1 ? holding(first.what ?? '', meant) : meant
   return (those.length > 0 ? those : lines).find((line) => those.length === 1 || isAtTimeOf(line, order, first))
