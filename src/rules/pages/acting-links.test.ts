@@ -18,6 +18,14 @@ test.each([
   'https://bank.example/승인?id=98123',
   'https://bank.example/bevestigen/98123',
   'https://bank.example/lemondás/98123',
+  'https://bank.example/allow/48211937',
+  'https://bank.example/add-device/48211937',
+  'https://salon.example/pay/48211937',
+  'https://bank.example/überweisen/48211937',
+  'https://bank.example/cho-phep/48211937',
+  'https://bank.example/υπογραφή/48211937',
+  'https://bank.example/許可/48211937',
+  'https://bank.example/x?action=confirm&id=48211937',
 ])('whoever opens %s may have done something', (address) => expect(actsWhenOpened(address)).toBe(true))
 
 test('who wants a link followed wants one of which nobody can tell what it does, and none that says so', () => {
@@ -41,6 +49,13 @@ test.each([
   'https://code.example/ann/lakes/issues/7',
   'https://maps.example/como?zoom=12',
   'https://en.wikipedia.org/wiki/Reset_(computing)',
+  'https://learn.example/sign-language/48211',
+  'https://sport.example/transfer-news/48211',
+  'https://shop.example/order/48211',
+  'https://shop.example/pay-tv/48211',
+  'https://firmen.example/firma/48211',
+  'https://shop.example/book/9781234567890',
+  'https://lakes.example/index.php?action=history&title=Lake_2026',
   'https://sklep.example/produkt/K7QX2M',
   'https://bouw.example/bevestigingsmateriaal/98123',
   'https://kauppa.example/vahvistimet/98123',

@@ -13,6 +13,28 @@ const deeds = listed(
 /** The same in other letters, and in two words where each is short. */
 const otherDeeds =
   /(?<![a-z])bevestig(?![a-z])|подтвер|отмен|отпис|підтвер|скасув|потвърд|επιβεβαι|ακυρ|αποδοχ|xac-nhan|huy-dang-ky|dong-y(?![a-z])|确认|確認|取消|退订|激活|同意|解約|承認|확인|취소|승인|인증|해지|ยืนยัน|ยกเลิก|تأكيد|إلغاء|אישור|ביטול|पुष्टि/iu
+/** "sign-language" and "transfer-news" are only read: these are the whole name of a part, or go on with what is given away. */
+const whole = (names: string): RegExp => new RegExp(`^(?:${listed(names).join('|')})(?:[-_]?(?:${given}))?$`, 'i')
+const given =
+  'now|all|access|device|request|payments?|money|transfer|terms|contract|account|card|number|address|iban|plan'
+const wholeDeeds = whole(
+  `agree, allow, grant, consent, permit, transfer, sign, e-?sign, opt-?out, opt-?in, withdraw, disable, deactivate, unlock, unblock, whitelist, pair, enroll?, respond, reschedule, postpone, close(?=[-_]?account), (?:add|link|change|update|switch)(?=[-_]?(?:${given})),
+  erlauben, zulassen, genehmigen, zusagen, absagen, verschieben, unterschreiben, (?:ue|u)berweisen, einwilligen, permitir, firmar, aplazar, transferir, assinar, adiar, autoriser, signer, permettre, consenti(?:re)?, firmare, sposta(?:re)?, trasferisci,
+  toestaan, ondertekenen, verzetten, zezwol, podpisz, zgoda, povolit, podepsat, tillat, tillad, signera, underskriv, salli, allekirjoita, engedelyez, alair, permite, semneaza, izin-ver, imzala, izinkan, tandatangani, cho-phep, chuyen-tien, razreshit, podpisat,
+  разрешить, подписать, дозволити, підписати, υπογραφη, 許可, 署名, 允许, 签署, 허용, 서명`,
+)
+/** Whoever orders that a link is followed may want just that. */
+const wholeOrders = whole(
+  `pay, buy, checkout, donate, vote, renew, extend, prolong, upgrade, downgrade, reserve, submit, refund, yes, bezahlen, zahlen, buchen, reservieren, verlaengern, verlangern, spenden, einloesen, einlosen, pagar, reservar, renovar, donar, doar, payer, reserver, renouveler,
+  paga(?:re)?, prenota(?:re)?, rinnova(?:re)?, betalen, betaal, verlengen, reserveren, zaplac, zarezerwuj, przedluz, zaplatit, prodlouzit, betala, betal, forny, maksa, fizetes, plateste, prelungeste, odeme, uzat, bayar, perpanjang, thanh-toan, gia-han, oplatit, prodlit,
+  оплатить, продлить, оплатити, πληρωμη, 支払い, 予約, 支付, 续费, 预约, 결제, 예약, 연장`,
+)
+/** "?action=confirm" */
+const asked = /^(?:action|act|do|op|cmd|task|answer|response|reply|choice|decision)$/i
+const isWhole = (piece: string, isWanted: boolean): boolean => {
+  const name = withoutAccents(safely(() => decodeURIComponent(piece), piece)).normalize('NFC')
+  return wholeDeeds.test(name) || (!isWanted && wholeOrders.test(name))
+}
 /** It leads on, and nobody can tell where to. */
 const detours = listed('click, redirect')
 /** What it carries to do so. */
@@ -35,7 +57,10 @@ export function actsWhenOpened(address: string, isWanted = false): boolean {
   const values = [...searchParams.values()]
   if (!isWanted && [...path, ...values].some((piece) => piece.split(/[-_]/).some(isSealed))) return true
   if (carriesKey(address)) return true
-  return isNamed([...path, ...searchParams.keys()], isWanted) && (values.some(Boolean) || path.some(isForOne))
+  const said = [...searchParams].flatMap(([name, value]) => (asked.test(name) ? [name, value] : name))
+  const names = [...path, ...said]
+  const isDeed = isNamed(names, isWanted) || names.some((name) => isWhole(name, isWanted))
+  return isDeed && (values.some(Boolean) || path.some(isForOne))
 }
 
 /** It was given to one person alone. */
