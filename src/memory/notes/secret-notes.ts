@@ -187,7 +187,9 @@ export function titleOfSecret(told: string): string {
     is(pieces[at], 'know', 'keep', 'store', 'please', 'end', 'little', 'it') || pieces[at]?.text.includes(struck)
   let [first, last] = [0, pieces.length - 1]
   // "Oh and the wifi at the office is ••••••", "nee, der Keller ist ••••••"
-  while (first < last && (isAround(first) || is(pieces[first], 'and', 'no'))) first += 1
+  // In Japanese, whoever orders something does it at the end, and “会” begins “会社”.
+  const isJapanese = /\p{Script=Hiragana}/u.test(text)
+  while (!isJapanese && first < last && (isAround(first) || is(pieces[first], 'and', 'no'))) first += 1
   // "…, leave it there if she's out" ends with its own words.
   const isPolite = (at: number) => is(pieces[at], 'know', 'keep', 'store', 'please', 'end')
   let end = last
@@ -211,6 +213,7 @@ export function titleOfSecret(told: string): string {
     .trim()
     .replace(tellsBehind, '')
     .replace(koreanBehind, '')
+    .replace(japaneseBehind, '')
   return begunLarge(cut(title, longestTitle))
 }
 
@@ -219,6 +222,9 @@ const tellsBehind = new RegExp(`\\s+(?:${tells.source})$`, 'iu')
 /** "가게 와이파이 비번은 야 저장해줘" */
 const koreanBehind =
   /(?<=\p{Script=Hangul})[은는]?(?:\s+(?:이?야|이에요|예요|입니다))?(?:\s+(?:저장|기억|메모|기록)해\s?(?:줘|주세요|둬))?$/u
+/** “玄関の暗証番号はです。覚えておいて” */
+const japaneseBehind =
+  /(?<=[番号ド])\s?[はを]?(?:です|だよ?)?[。、]?\s*(?:(?:覚えて|メモして|保存して|記録して)(?:おいて)?(?:ください|ね)?)?[。！]?$/u
 
 /**
  * "Tom has the spare key now": no model has read the note, so what it writes takes the place of what speaks of that alone, in the title or in

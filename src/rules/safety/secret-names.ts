@@ -47,7 +47,7 @@ export const ownBank = words(
   `[\\p{L}-]*banking|hausbank|bank(?:s|konto|seite|account)|(?:网上|手机)?银行`,
 )
 export const codes = words(
-  `code, código, codigo, codice, 密码, 密碼, 解锁, 解鎖, 解锁码, 门禁, 門禁, 门禁码`,
+  `code, código, codigo, codice, 密码, 密碼, 解锁, 解鎖, 解锁码, 门禁, 門禁, 门禁码, 비밀번호, 비밀 번호, 비번, 도어락 번호, 출입번호, 출입 번호, 暗証番号, パスワード`,
   `\\p{L}{1,40}-?code|sperre|(?:unlock|entsperr|d[ée]verr?ouill|débloqu|desbloque|sblocc|ontgrendel)\\p{L}*`,
 )
 
@@ -60,16 +60,22 @@ export const network = words(
 export const namedCode = words(
   `zip, postcode, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande,
   ordine, encomenda, promo, voucher, coupon, discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号, booking, reservation, buchung,
-  reserva, réservation, prenotazione, invoice, rechnung, factura, facture, fattura, fatura, ticket, claim, contract, vertrag, ref, serial, version, firmware`,
+  reserva, réservation, prenotazione, invoice, rechnung, factura, facture, fattura, fatura, ticket, claim, contract, vertrag, ref, serial, version, firmware, 우편번호, 주문, 예약, 송장, 모델, 오류, 에러, 郵便番号, 注文, 予約, 型番, エラー`,
 )
 /** They open an account for some minutes. */
-export const oneTimeCode = words('sms, texted, verification, otp, 2fa, tan, 验证码, 短信')
+export const oneTimeCode = words(
+  'sms, texted, verification, otp, 2fa, tan, 验证码, 短信, 인증번호, 인증 번호, 認証コード, 確認コード',
+)
 export const otherCode = new RegExp(`${namedCode.source}|${oneTimeCode.source}`, 'giu')
 
 /** "My password is …" */
 export const tells = words(
   `is, was, are, ist, lautet, lauten, war, sind, heißt, es, era, son, est, était, c'est, sont, è, era, sono, é, são, ès, it's, wäre`,
 )
+/** “4821이야”, “4821です”: in Korean and Japanese, the verb follows at once, and so may what is to be done with it. */
+export const saidBehind =
+  '\\s?(?:이에요|이예요|예요|이야|야|입니다|이래|임|이고|인데|이니까|으?로)(?![\\p{L}\\d])|\\s?(?:です|だよ|で開|にな|に変|기억|저장|메모|적어|覚え|メモ|保存)'
+
 /** "My password is now …" */
 export const idle = words('now, jetzt, nun, ahora, maintenant, adesso, agora, still, currently, aktuell, actualmente')
 /** A word behind the secret, with which the message goes on. */
@@ -99,7 +105,7 @@ export const states = words(
 
 /** The names of secrets lead to words of their own: "a password manager", "the credit card bill". */
 export const onlyNamed =
-  /^[\s-]*(?:managers?|games?|questions?|strength|length|problems?|reset|generator|list|app|hint|protect\S*|fields?|inputs?|forms?|hash\S*|required|verification|rules?|policy|felder?|feld|campos?|champs?|campi|bill|debt|company|points?|liste|rechnung|abrechnung)(?!\p{L})/iu
+  /^[\s-]*(?:managers?|games?|questions?|strength|length|problems?|reset|generator|list|app|hint|protect\S*|fields?|inputs?|forms?|hash\S*|required|verification|rules?|policy|felder?|feld|campos?|champs?|campi|bill|debt|company|points?|liste|rechnung|abrechnung)(?!\p{L})|^\s?(?:管理|관리|アプリ|앱)/iu
 
 /** What stands before the name of a user. */
 export const users =

@@ -1,5 +1,5 @@
 import { addressSaid } from '#rules/asks/address-said'
-import { goesOn, idle, states, tells, unspaced } from '#rules/safety/secret-names'
+import { goesOn, idle, saidBehind, states, tells, unspaced } from '#rules/safety/secret-names'
 
 /** A word of a sentence, with what its neighbours say of it. */
 export interface Word {
@@ -29,15 +29,12 @@ export const wordsIn = (sentence: string): Word[] => {
     return {
       ...one,
       isTold,
-      isLast:
-        !next ||
-        /!$/.test(one.word) ||
-        /^["'”“»]?[^\S\n]*(?:[\n,;:.!?)，。；]|\p{Script=Han})/u.test(after) ||
-        is(goesOn, next),
+      isLast: !next || /!$/.test(one.word) || ends.test(after) || is(goesOn, next),
     }
   })
 }
 
+const ends = new RegExp(`^["'”“»]?(?:[^\\S\\n]*(?:[\\n,;:.!?)，。；]|\\p{Script=Han})|${saidBehind})`, 'u')
 const pieces = new RegExp(`https?://\\S+|${unspaced}+|(?:(?!${unspaced}|:\\p{L})[^\\s"“”„«»()，。；、：=])+`, 'gu')
 /** "Password: …", "the key's …", "changed to …" */
 const leads =

@@ -1,4 +1,5 @@
 import { escapePattern } from '#rules/phrases'
+import { unspaced } from '#rules/safety/secret-names'
 
 /** Stands in the place of a secret. */
 export const struck = '••••••'
@@ -11,8 +12,17 @@ export function strikeOut(text: string, secrets: Iterable<string>): { rest: stri
     .sort((one, other) => other.length - one.length)
   const isWord = (secret: string) => /^[\p{L}\d]+$/u.test(secret)
   const odd = there.filter((secret) => !isWord(secret)).map(escapePattern)
-  const words = there.filter(isWord).join('|')
-  const forms = words ? [...odd, `(?<!${besideIt})(?:${words})(?!${besideIt})`] : odd
+  const standingApart = (words: readonly string[], besideIt: string) =>
+    words.length > 0 ? [`(?<!${besideIt})(?:${words.join('|')})(?!${besideIt})`] : []
+  const words = there.filter(isWord)
+  const forms = [
+    ...odd,
+    ...standingApart(words.filter(isSpaced), `(?!${unspaced})[\\p{L}\\d]`),
+    ...standingApart(
+      words.filter((word) => !isSpaced(word)),
+      '(?!\\p{Script=Han})[\\p{L}\\d]',
+    ),
+  ]
   const out: string[] = []
   if (forms.length === 0) return { rest: text, out }
   const hide = (secret: string) => {
@@ -22,5 +32,5 @@ export function strikeOut(text: string, secrets: Iterable<string>): { rest: stri
   return { rest: text.replace(new RegExp(forms.join('|'), 'gu'), hide), out }
 }
 
-/** Chinese has no blanks. */
-const besideIt = '(?!\\p{Script=Han})[\\p{L}\\d]'
+/** What isn't written in the letters of Chinese, Japanese or Korean ends where these begin: “비번은 4821이야”. */
+const isSpaced = (word: string) => !new RegExp(unspaced, 'u').test(word)

@@ -1,6 +1,6 @@
 import { isSlip } from '#rules/asks/slips'
 import { numberWords } from '#rules/records/amounts'
-import { codes, goesOn, otherCode, pins, tells, words } from '#rules/safety/secret-names'
+import { codes, goesOn, otherCode, pins, saidBehind, tells, unspaced, words } from '#rules/safety/secret-names'
 import { has, isCode, isYear } from '#rules/safety/secret-shapes'
 
 /**
@@ -36,7 +36,7 @@ const belongings = words(
   `phone, cell, cellphone, mobile, smartphone, iphone, android, ipad, tablet, kindle, laptop, macbook, computer, pc, smartwatch, bike, scooter, luggage, trunk, drawer, cupboard, cabinet, diary, toolbox, handy, telefon, rechner, rad,
   reisetasche, schublade, tagebuch, werkzeugkiste, móvil, celular, cel, teléfono, tableta, portátil, ordenador, compu, reloj, bici, equipaje, armario, cajón, diario, portable, téléphone, tel, tablette, ordi, ordinateur, montre, vélo,
   trottinette, armoire, tiroir, telefono, telefonino, cellulare, portatile, orologio, armadio, cassetto, telemóvel, telefone, notebook, computador, relógio, bicicleta, bagagem, gaveta, diário, telefoon, fiets, 手机, 手機, 平板, 电脑, 笔记本, 手表, 电话卡,
-  箱子, 拉杆箱, 公文包, 抽屉, 日记本, 电瓶车`,
+  箱子, 拉杆箱, 公文包, 抽屉, 日记本, 电瓶车, 휴대폰, 핸드폰, 노트북, 태블릿, スマホ, 携帯, パソコン, タブレット`,
   '(?:fahrrad|\\p{L}*schrank|kast(?:e?r?l|ler)|kästchen)\\p{L}*',
 )
 const rooms = words(
@@ -46,8 +46,8 @@ const rooms = words(
   caixa de correio, caixa postal, puerta, patio, edificio, portal, ascensor, consigna, oficina, piso, apartamento, comunidad, urbanización, piscina, sótano, bodega, vestuario, gimnasio, cabaña, caravana, torno, cave, barrière, interphone,
   boîte aux lettres, porte, immeuble, hall, résidence, bureau, appartement, appart, gîte, chalet, cabane, bateau, entrée, ascenseur, consigne, vestiaire, salle de sport, sous-sol, local, piscine, entrer, rentrer, cantina, citofono, sbarra,
   palestra, porta, palazzo, condominio, androne, cortile, ascensore, ingresso, ufficio, appartamento, box, serranda, saracinesca, spogliatoio, baita, camper, tornello, ripostiglio, entrare, garagem, interfone, academia, ginásio, prédio,
-  elevador, catraca, entrada, entrar, escritório, apê, condomínio, pátio, porão, vestiário, chalé, depósito, bicicletário, schuur, deur, kantoor, 车库, 車庫, 健身房, 门, 門, 楼, 电梯, 仓库, 对讲机, 民宿, 公寓, 办公室, 机房, 地下室, 更衣室, 小区, 道闸, 泳池, 信箱`,
-  `(?:garagen|\\p{L}*keller|\\p{L}*tür|\\p{L}*haus|\\p{L}*wohnung|gegensprech)\\p{L}*|\\p{L}*tore?s?`,
+  elevador, catraca, entrada, entrar, escritório, apê, condomínio, pátio, porão, vestiário, chalé, depósito, bicicletário, schuur, deur, kantoor, 车库, 車庫, 健身房, 门, 門, 楼, 电梯, 仓库, 对讲机, 民宿, 公寓, 办公室, 机房, 地下室, 更衣室, 小区, 道闸, 泳池, 信箱, 현관, 도어락, 대문, 출입문, 사물함, 택배함, 우편함, 차고, 창고, 사무실, 건물, 아파트, 玄関, ドア, オートロック, ロッカー, 宅配ボックス, 勝手口, 倉庫, 事務所, オフィス, マンション`,
+  `(?<!\\p{L})문(?!\\p{L})|(?:garagen|\\p{L}*keller|\\p{L}*tür|\\p{L}*haus|\\p{L}*wohnung|gegensprech)\\p{L}*|\\p{L}*tore?s?`,
 )
 const others = new RegExp(`${belongings.source}|${rooms.source}`, 'giu')
 
@@ -144,7 +144,7 @@ const digit = `(?:${[...numberWords].flatMap(([name, value]) => (value >= 1 && n
 /** "Nine one", with which a number in words begins */
 export const inWords = new RegExp(`${digit}[\\s,-]{1,2}(?:oh|${digit})|[零〇一二三四五六七八九]{3}`, 'iu')
 const turn = '\\d{1,2}\\s(?:right|left|rechts|links|derecha|izquierda|droite|gauche|destra|sinistra|direita|esquerda)'
-const letter = '(?!\\p{Script=Han})[\\p{L}\\d]'
+const letter = `(?!${unspaced})[\\p{L}\\d]`
 const numbers = new RegExp(
   `(?<!${letter}|\\p{L}[!#$%&*+^~_]|\\d[.,:/ -]|[€$£+/-]|[/?&]\\S{1,80})(?:${turn}(?:,?\\s${turn})+|\\d{4}(?:[ -]\\d{4}){3}|3[47]\\d{2}[ -]\\d{6}[ -]\\d{5}|\\d(?:\\s\\d){2,7}|\\d\\d\\d?(?: \\d\\d\\d?){1,2}|${digit}(?:[\\s,-]{1,2}(?:oh|${digit}))*|[*#]?[a-z]{0,2}\\d[a-z\\d-]*[#*]?)(?!${letter}|[.,:/ -]\\d)|[零〇一二三四五六七八九]{3,}`,
   'giu',
@@ -164,7 +164,7 @@ const opening = words(
   `${acts.source}|${codes.source}|${pins.source}|opens?|öffne\\p{L}*|aufgeh\\p{L}*|geht auf|auf(?=$|[.,!?])|abr[eí]\\p{L}*|ouvr\\p{L}*|apr[eio]\\p{L}*`,
 )
 const isTyped = new RegExp(
-  `(?:${acts.source}|${codes.source}|${pins.source})(?:\\s(?:${tells.source}|el|il|lo|le|o))*[:：\\s"“„«]*$`,
+  `(?:${acts.source}|${codes.source}|${pins.source})(?:\\s(?:${tells.source}|el|il|lo|le|o)|[은는이가はが])*[:：\\s"“„«]*$`,
   'iu',
 )
 const withIt = /(?<!\p{L}|\.)(?:with|w\/|use|mit|con|col|usa|avec|com|met|用)(?:\s(?:el|il|le|o))?\s*["“„«]?$/iu
@@ -194,7 +194,7 @@ const isOfPhone = /^\d{3}(?: \d{3}){2}$/
 
 /** The sentence ends there, or goes on with anything but what is counted. */
 const ends = new RegExp(
-  `^["'”“»)]*\\s*(?:$|[,;:.!?)…，。；！？–—-]|${goesOn.source}|(?:ge\\p{Ll}+(?:t|en)|\\p{Ll}+[ae]ndo)(?!\\p{L})|\\p{L}{1,4}['’]|(?![元块米张个行字次年号楼平寸度人岁页分秒公件点买户部层兆房克升斤吨万亿条台辆步天月响])\\p{Script=Han})`,
+  `^["'”“»)]*(?:${saidBehind}|\\s*(?:$|[,;:.!?)…，。；！？–—-]|${goesOn.source}|(?:ge\\p{Ll}+(?:t|en)|\\p{Ll}+[ae]ndo)(?!\\p{L})|\\p{L}{1,4}['’]|(?![元块米张个行字次年号楼平寸度人岁页分秒公件点买户部层兆房克升斤吨万亿条台辆步天月响円個枚階室冊歳回])\\p{Script=Han}))`,
   'iu',
 )
 /** A number behind one of these is a time, a price or a page. */
@@ -202,8 +202,8 @@ const labelled = new RegExp(
   `${
     words(
       `since, until, till, by, from, for, over, about, under, page, room, flight, level, line, bus, train, spot, row, seat, port, every, count, shows, weighs, wiegt, misst, pesa, pèse, street, seit, bis, ab, im, von, für, nr, zeile, linie, zug,
-  zimmer, platz, zeigt, desde, hasta, por, para, habitación, of, depuis, pour, chambre, dal, per, da, stanza, camera, quarto, kamer, 房间, 号, 路, 街`,
-      `(?<![锁鎖柜箱门]的?)号码|\\p{L}+(?<!geheim)nummer|(?<!(?:card|pin|security) )number|num[eé]ro|número|\\p{L}+(?:straße|strasse)|(?:via|viale|piazza|calle|avenida|plaza|rua|rue|road|avenue)(?: \\p{L}+){1,3}`,
+  zimmer, platz, zeigt, desde, hasta, por, para, habitación, of, depuis, pour, chambre, dal, per, da, stanza, camera, quarto, kamer, 房间, 路, 街`,
+      `(?<!暗証番)号|(?<![锁鎖柜箱门]的?)号码|\\p{L}+(?<!geheim)nummer|(?<!(?:card|pin|security) )number|num[eé]ro|número|\\p{L}+(?:straße|strasse)|(?:via|viale|piazza|calle|avenida|plaza|rua|rue|road|avenue)(?: \\p{L}+){1,3}`,
     ).source
   }(?:\\s${tells.source})?[\\s:#.]*$`,
   'iu',

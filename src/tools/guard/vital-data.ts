@@ -49,7 +49,7 @@ export const payingAt =
   /(?:paypal\.(?:me|com\/paypalme)|revolut\.me|monzo\.me|bunq\.me|tikkie\.me|cash\.app|venmo\.com(?:\/u)?|wise\.com\/pay\/(?:me|business))\//i
 /** "**Account number:** 4711", in a list or a table */
 const between = String.raw`[\s:：#=*_|\x60–—]`
-const behindName = String.raw`${between}{0,7}(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|now|jetzt|ahora|maintenant|ora|agora|番号|號碼|号码|是|为)(?!\p{L})[.]?${between}{0,7}){0,3}`
+const behindName = String.raw`${between}{0,7}(?:(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|now|jetzt|ahora|maintenant|ora|agora)(?!\p{L})|番号|號碼|号码|是|为|[は는은]|普通|当座)[.]?${between}{0,7}){0,3}`
 /** "AT 99.6666 …", "A T 9 9 …", "at99-6666-…": the signs of the countries, and what may stand between two figures. */
 const countries =
   'A~[DELT]|B~[AEGHR]|C~[HRYZ]|D~[EK]|E~[ES]|F~[IR]|G~[BIR]|H~[RU]|I~[ELST]|L~[ITUV]|M~[CT]|N~L|P~[LT]|R~[OS]|S~[AEIK]|T~R|U~A'.replaceAll(
@@ -84,6 +84,8 @@ const accounts: readonly RegExp[] = [
  */
 const figuresAlone = /(?<![\p{L}\d.,:/+-]|\d )[1-9](?:[ -]?\d){7,26}(?:\/\d{4}(?!\d))?(?![\d.,:/-]*\d)/gu
 const leastApart = 9
+/** “국민은행 123456-01-789012”: the name of the bank is enough. */
+const behindBank = /(?:은행|뱅크|농협|銀行)\s?$/u
 /** In signs. */
 const farthest = 50
 const sameSentence = /[^\d.!?。！？\n;]{0,40}$/u
@@ -98,6 +100,7 @@ function isAccountApart(number: string, before: string, after: string): boolean 
   const [, unit = ''] = /^\s?(\p{L}+)/u.exec(after) ?? []
   const isSum = /^\s?(?:\p{Sc}|đồng|vn[dđ]|rp(?!\p{L})|บาท|원|円|元)/iu.test(after) || namesUnit(unit)
   const isLong = number.replace(/\D/g, '').length >= leastApart
+  if (isLong && behindBank.test(before) && !isSum) return true
   return isLong && namesOfData.account.test(lead) && !calling.test(lead) && !isSum
 }
 
