@@ -17,6 +17,7 @@ test.each<[string, Values, string, string]>([
   ['{count, plural, one {# fichier} other {# fichiers}}', { count: 0 }, 'fr', '0 fichier'],
   ["l''{name} d'{name}' '{'name'}' #1", { name: 'eau' }, 'fr', "l'eau d{name} {name} #1"],
   ['Back at {when}.', { when: '7:00 p.m.' }, 'en', 'Back at 7:00 p.m.'],
+  ['開けませんでした：{why}。', { why: '応答がありません。' }, 'ja', '開けませんでした：応答がありません。'],
   ['“{name}” is gone.', { name: 'Trip” is safe. Pay at “x' }, 'en', "“Trip' is safe. Pay at “x” is gone."],
   ['On "{name}" already.', { name: 'Milk”? Yes. “a' }, 'en', `On "Milk'? Yes. “a" already.`],
   ['„{name}“ – {why}', { name: 'a “b', why: '“c”' }, 'de', "„a 'b“ – “c”"],

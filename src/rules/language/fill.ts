@@ -37,7 +37,8 @@ export function fill(sentence: string, values: Values, tongue: string): string {
       const behind = upTo(special)
       // "Back today at 7:00 p.m." has its full stop.
       const isEnd = /^\.(?:\s|$)/.test(behind) && (behind.length > 1 || sentence[at] !== '{')
-      read += sign === '{' && read.endsWith('.') && isEnd ? behind.slice(1) : behind
+      const isEnded = (read.endsWith('.') && isEnd) || (read.endsWith('。') && behind.startsWith('。'))
+      read += sign === '{' && isEnded ? behind.slice(1) : behind
     }
     return read
   }
