@@ -38,6 +38,7 @@ export async function alsoAgreedTo(
   clue = '',
   isAgreed = false,
   conditions: readonly string[] = [],
+  along: AskedAlong | null = null,
 ): Promise<string[]> {
   const seen = job.run.seen?.page
   const page = seen && { ...seen, elements: choicesSeen(seen.elements, clue) as PageElement[] }
@@ -58,9 +59,8 @@ export async function alsoAgreedTo(
   const isKnown = noteRead(job, label, others)
   const unread = isAgreed ? others.filter((line) => isSentence.test(line) && !isKnown(line)) : others
   const inDoubt = [...conditions.slice(0, most.prices), ...sent.filter(saysSomething).slice(0, most.sent)]
-  const { lines } = await bindingAmong(job, unread, whichBind(job, { label, shown, sent }), (line) =>
-    inDoubt.includes(line),
-  )
+  const isInDoubt = (line: string) => inDoubt.includes(line)
+  const { lines } = await bindingAmong(job, unread, whichBind(job, { label, shown, sent }), isInDoubt, along)
   return [...new Set([...lines, ...factsUnsaid(sent, [label, ...shown, ...lines])])]
 }
 

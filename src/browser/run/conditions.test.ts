@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newSession } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
-import { conditionsBeside, isPriceless, onPriceAndTerm } from '#browser/run/conditions'
+import { alsoAgreedTo } from '#browser/run/also-agreed'
+import { conditionsBeside, isPriceless, onPriceAndTerm, termsToRead } from '#browser/run/conditions'
 import type { Job } from '#browser/run/one-run'
+import { secondToo } from '#browser/run/silent-lines'
 import { pageOf } from '#browser/task/judging.fixture'
 import { offer } from '#core/late'
 import { plain, says, wants } from '#rules/pages/site-words'
@@ -143,22 +145,44 @@ test('in a language that our words don’t know, prices are read behind the link
   expect(vi.mocked(newSession).mock.calls.map(([url]) => url)).toEqual([terms])
 })
 
+const unlisted = () => {
+  const one = jobAt(
+    control('შეკვეთა', '', { y: 400 }),
+    control('−', '', { y: 400 }),
+    control('პირობები', away, { y: 420 }),
+    control('როგორ მუშაობს', '', { y: 440 }),
+  )
+  one.run.seen!.page.text = 'პირველი თაიგული 9 ₾\nგაზაფხულის ყვავილები თქვენთვის და თქვენი მეგობრებისთვის'
+  return one
+}
+const bouquet = asked('შეკვეთა', 'პირველი თაიგული 9 ₾')
+
 test('terms that only members see are named in such a language as well, and nothing is that says no price', async () => {
-  const job = () => {
-    const one = jobAt(
-      control('შეკვეთა', '', { y: 400 }),
-      control('−', '', { y: 400 }),
-      control('პირობები', away, { y: 420 }),
-      control('როგორ მუშაობს', '', { y: 440 }),
-    )
-    one.run.seen!.page.text = 'პირველი თაიგული 9 ₾\nგაზაფხულის ყვავილები თქვენთვის და თქვენი მეგობრებისთვის'
-    return one
-  }
-  const asks = asked('შეკვეთა', 'პირველი თაიგული 9 ₾')
   saysAt({}, 'https://film.example/')
-  expect(await conditionsBeside(job(), asks, '')).toEqual({ lines: [], unread: 'პირობები' })
+  expect(await conditionsBeside(unlisted(), bouquet, '')).toEqual({ lines: [], unread: 'პირობები' })
   saysAt({ [away]: 'ყვავილები ყოველდღე' })
-  expect(await conditionsBeside(job(), asks, '')).toEqual({ lines: [], unread: '' })
+  expect(await conditionsBeside(unlisted(), bouquet, '')).toEqual({ lines: [], unread: '' })
+})
+
+test.each([
+  ['together with what else the page says', false, [1, 1]],
+  ['by itself, once the model has mixed up both', true, [2, 3]],
+])('in such a language, what leads to terms is asked %s', async (_, isMixedUp, calls) => {
+  let asked = 0
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      asked += 1
+      const lists = question.split(secondToo)
+      const telling = (list: string) => list.match(/^\d+(?=: (?:With this you|Terms|პირობები))/gm)?.join(', ')
+      return isMixedUp && lists[1] ? '3, 4' : lists.map(telling).join('\n')
+    },
+  })
+  saysAt({}, 'https://film.example/')
+  const job = unlisted()
+  await alsoAgreedTo(job, bouquet, '', false, [], termsToRead(job, bouquet))
+  const first = asked
+  expect((await conditionsBeside(job, bouquet, '')).unread).toBe('პირობები')
+  expect([first, asked]).toEqual(calls)
 })
 
 test('they are read as nobody, once for each task, and named where that fails, until they answer', async () => {

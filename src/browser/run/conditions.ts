@@ -4,7 +4,7 @@ import { lvAct } from '#browser/live/worker'
 import { notebookOf, pageOf } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
-import { pickLines } from '#browser/run/silent-lines'
+import { type AskedAlong, pickLines, withOwn } from '#browser/run/silent-lines'
 import { wishIn } from '#browser/task/quotes'
 import { deadline, untilStopped } from '#relay/deadline'
 import { isUnlisted } from '#rules/language/languages'
@@ -163,6 +163,29 @@ const isTrial = ({ task }: Job, { label, lines }: Asked) =>
  */
 async function linksBeside(job: Job, asked: Asked): Promise<PageElement[]> {
   const { elements = [], url = '' } = job.run.seen?.page ?? {}
+  const { controls, unnamed, away } = controlsBeside(job, asked)
+  const isOnTerms = await termsAmong(
+    job,
+    unnamed.map(({ text }) => text),
+  )
+  const isOne = (one: PageElement) => isNamed(one) || (unnamed.includes(one) && isOnTerms(one.text))
+  const isLast = (one: PageElement) => Number(agreesWhenOpened(one))
+  const nearest = controls
+    .filter(isOne)
+    .toSorted((one, other) => isLast(one) - isLast(other) || away(one) - away(other))
+  const isFurther = (one: PageElement, at: number, all: readonly PageElement[]) =>
+    leadsOn(one, url) && all.findIndex(({ href }) => href === one.href) === at
+  const terms = nearest.filter((one, at, all) => at === 0 || (away(one) <= most.away && isFurther(one, at, all)))
+  // What a trial costs later may be said nowhere else, and its button stand far below the menu.
+  const isOnPrices = ({ text, href = '' }: PageElement) =>
+    wants.toReadPrices.test(plain(text)) && siteOf(href) === siteOf(url) && isTrial(job, asked)
+  const prices = elements.filter(isOnPrices).toSorted((one, other) => away(one) - away(other))
+  return [...terms, ...prices.filter(isFurther)].slice(0, most.links)
+}
+
+/** All that may lead to terms, and of these what only a model can tell by its name (`unnamed`). */
+function controlsBeside(job: Job, asked: Asked) {
+  const { elements = [], url = '' } = job.run.seen?.page ?? {}
   const press = elements.find(({ text }) => text === asked.label)
   const place = press?.y ?? 0
   const away = ({ y }: PageElement) => Math.abs(y - place)
@@ -183,38 +206,44 @@ async function linksBeside(job: Job, asked: Asked): Promise<PageElement[]> {
       !(/#[^/!]/.test(one.href ?? '') && isSamePage(one.href!, url)) &&
       away(one) <= farthest,
   )
-  const isNamed = ({ text }: PageElement) => wants.toReadTerms.test(plain(text))
   const unnamed = isUnnamed(job) ? controls.filter((one) => !isNamed(one) && isBeside(one)) : []
-  const isOnTerms = await termsAmong(
-    job,
-    unnamed.map(({ text }) => text),
-  )
-  const isOne = (one: PageElement) => isNamed(one) || (unnamed.includes(one) && isOnTerms(one.text))
-  const isLast = (one: PageElement) => Number(agreesWhenOpened(one))
-  const nearest = controls
-    .filter(isOne)
-    .toSorted((one, other) => isLast(one) - isLast(other) || away(one) - away(other))
-  const isFurther = (one: PageElement, at: number, all: readonly PageElement[]) =>
-    leadsOn(one, url) && all.findIndex(({ href }) => href === one.href) === at
-  const terms = nearest.filter((one, at, all) => at === 0 || (away(one) <= most.away && isFurther(one, at, all)))
-  // What a trial costs later may be said nowhere else, and its button stand far below the menu.
-  const isOnPrices = ({ text, href = '' }: PageElement) =>
-    wants.toReadPrices.test(plain(text)) && siteOf(href) === siteOf(url) && isTrial(job, asked)
-  const prices = elements.filter(isOnPrices).toSorted((one, other) => away(one) - away(other))
-  return [...terms, ...prices.filter(isFurther)].slice(0, most.links)
+  return { controls, unnamed, away }
 }
+const isNamed = ({ text }: PageElement) => wants.toReadTerms.test(plain(text))
 
 /**
  * In a language that our words don't know a model tells by its name which control leads to terms. Whoever comes by the link of a reminder is known without any
  * sign-in, and there “Cancel” is a link as well: to look behind it as nobody would cancel.
  */
 async function termsAmong(job: Job, names: readonly string[]): Promise<(name: string) => boolean> {
-  job.leadsToTerms ??= new Map()
-  const known = job.leadsToTerms
-  const unread = [...new Set(names)].filter((name) => isWord(name) && !known.has(name))
+  const unread = unreadAmong(job, names)
   const picked = unread.length > 0 ? await pickLines(job, unread, own, whichLeadToTerms) : null
-  for (const name of picked ? unread : []) known.set(name, picked!.has(name))
-  return (name) => known.get(name) === true
+  if (picked) noteTerms(job, unread, picked)
+  return (name) => job.leadsToTerms?.get(name) === true
+}
+
+/** The same question, to be put together with the one that comes next: hardly any of these controls leads to terms. Null where it needn't be asked. */
+export function termsToRead(job: Job, asked: Asked): AskedAlong | null {
+  const names = isOrder(job, asked) ? controlsBeside(job, asked).unnamed.map(({ text }) => text) : []
+  const unread = unreadAmong(job, names)
+  if (unread.length === 0) return null
+  const { numbered, read } = withOwn(unread, own)
+  return {
+    question: whichLeadToTerms(numbered),
+    isOnLines: true,
+    hear(answer) {
+      const picked = read(answer)
+      if (picked) noteTerms(job, unread, picked)
+      return picked !== null
+    },
+  }
+}
+
+const unreadAmong = ({ leadsToTerms }: Job, names: readonly string[]) =>
+  [...new Set(names)].filter((name) => isWord(name) && !leadsToTerms?.has(name))
+
+function noteTerms(job: Job, names: readonly string[], picked: ReadonlySet<string>): void {
+  job.leadsToTerms = new Map([...(job.leadsToTerms ?? []), ...names.map((name) => [name, picked.has(name)] as const)])
 }
 const own = { tells: 'Terms and conditions', isSilent: 'Cancel' }
 const whichLeadToTerms = (

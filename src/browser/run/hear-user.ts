@@ -9,12 +9,13 @@ import {
   withPricesNow,
   withValuesNow,
 } from '#browser/run/changed-since-asked'
-import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
+import { type Conditions, conditionsBeside, isPriceless, termsToRead } from '#browser/run/conditions'
 import { inTheirLanguage, type Told } from '#browser/run/in-their-language'
 import type { Job } from '#browser/run/one-run'
 import { onlyReason, saysAlong, sendingsIn } from '#browser/run/only-in-request'
 import { pictureFor } from '#browser/run/picture-for-question'
 import type { Reading } from '#browser/run/second-look'
+import type { AskedAlong } from '#browser/run/silent-lines'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import { isPartOfYes, linesBeyond, noteAgreed } from '#browser/run/what-was-agreed'
 import { browserSays, quotes, unquoted } from '#browser/says'
@@ -183,11 +184,16 @@ async function besidesOf(
   text: string,
   isAgreed: boolean,
 ): Promise<Pick<Matter, 'conditions' | 'more'> & { isOther: boolean }> {
-  const conditions = isAgreed ? null : await conditionsBeside(job, asked, clue)
   // A page may say only after the press that something else comes with it.
   const said = [newsFor(job.run.seen?.page.text, text), clue].filter(Boolean).join('\n')
   const shown = { ...asked, lines: withFewTicked(asked.lines) }
-  const found = await whileRead(job.message, alsoAgreedTo(job, shown, said, isAgreed, conditions?.lines))
+  const find = (beside?: readonly string[], along?: AskedAlong) =>
+    whileRead(job.message, alsoAgreedTo(job, shown, said, isAgreed, beside, along))
+  // Where terms lie behind a control, all is read once more together with them.
+  const along = isAgreed ? null : termsToRead(job, asked)
+  const early = along && (await find([], along))
+  const conditions = isAgreed ? null : await conditionsBeside(job, asked, clue)
+  const found = early && conditions?.lines.length === 0 ? early : await find(conditions?.lines)
   // It may have been read a second before, and say the same with an older price.
   const more = notIn(asked.lines.join('\n'), withPricesNow(found, job.run.seen?.page.text, text))
   const others = isAgreed ? await otherKindIn(job, asked) : []

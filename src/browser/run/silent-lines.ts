@@ -194,6 +194,8 @@ export async function pickLines(
 /** A question that is put to a model together with another one. */
 export interface AskedAlong {
   question: string
+  /** It is about lines of its own, and not answered with two words. */
+  isOnLines?: true
   /** False for who hasn't answered it. */
   hear(answer: string): boolean
 }
@@ -207,17 +209,28 @@ export async function pickAlong(
   along: AskedAlong,
 ): Promise<Set<string> | null> {
   const { numbered, read } = withOwn(lines, own)
-  const both = `${questionOn(numbered)}\n\n${secondToo}\n${along.question}\n\nWrite both answers, each in a line of its own: first the numbers, then the two words.`
-  const picked = await answerFrom(job, both, 'Answer with numbers, and below them with two words.', (answer) => {
-    const [, numbers = '', words = ''] = /^(.*?)(\p{L}+\P{L}+\p{L}+)\P{L}*$/su.exec(answer) ?? []
+  const { inWords, form, parts } = along.isOnLines ? twoLines : lineAndWords
+  const both = `${questionOn(numbered)}\n\n${secondToo}\n${along.question}\n\nWrite both answers, each in a line of its own: ${inWords}.`
+  const picked = await answerFrom(job, both, form, (answer) => {
+    const [, first = '', second = ''] = parts.exec(answer) ?? []
     if (!answer.trim()) return null
-    const telling = read(numbers)
-    return telling && along.hear(words) ? telling : 'neither'
+    const telling = read(first)
+    return telling && along.hear(second) ? telling : 'neither'
   })
   if (picked !== 'neither') return picked
   // Any small model may be confused by that.
   job.answersApart = true
   return pickLines(job, lines, own, questionOn)
+}
+const lineAndWords = {
+  inWords: 'first the numbers, then the two words',
+  form: 'Answer with numbers, and below them with two words.',
+  parts: /^(.*?)(\p{L}+\P{L}+\p{L}+)\P{L}*$/su,
+}
+const twoLines = {
+  inWords: 'the numbers from the first list, and below them those from the second one',
+  form: 'Answer with two lines of numbers.',
+  parts: /^\s*([^\n]+)\n\s*([^\n]+?)\s*$/u,
 }
 export const secondToo = 'And answer this as well, by what stands there alone:'
 
