@@ -178,6 +178,8 @@ test.each([
   // A size is no French article.
   ['Vaihda liittymäni Revontuli L:ään, ilman lisäpalveluja', 'en'],
   ["Qu'est-ce que l eau coûte", 'fr'],
+  // “Les” are lessons there.
+  ['daftarkan aku satu les catur di Malang, Budi Santoso', 'id'],
   // An Irish name has no Italian “o” in it.
   ["O'Briens in Esposende", 'en'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))
