@@ -90,7 +90,7 @@ test.each([
   expect(tell(unpack('page', 'POST', 'https://a.example/order', body), press).lines).toEqual([line])
 })
 
-test('a question tells the form as it stands: lists that are sent by a number, and all that is ticked there', () => {
+test('a question tells the form as it stands: lists, by their words and any others that are sent for them, and all that is ticked there', () => {
   const days = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'].map((text) => ({ text, type: 'checkbox', value: 'checked' }))
   const lists = [
     { text: 'Salon', type: 'select-one', value: 'Lyon Part-Dieu' },
@@ -105,9 +105,14 @@ test('a question tells the form as it stands: lists that are sent by a number, a
     ['Name', 'Ann Lee'],
   ] as const
   const page = { url: 'https://a.example/', text: 'Salon Table Name', elements }
-  const it = unpack('request', 'POST', 'https://a.example/x', '{"s":12,"t":7,"who":"Ann Lee","d":[1,2,3,4,5,6]}')
+  const it = unpack(
+    'request',
+    'POST',
+    'https://a.example/x',
+    '{"salon":"lp","table":"window","who":"Ann Lee","d":[1,2,3,4,5,6]}',
+  )
   expect(tell(it, { kind: 'press', label: 'Send', around: '', form: '0.1', filled, page }).lines).toEqual([
-    ...['Salon: Lyon Part-Dieu', 'Name: Ann Lee', 'Table: Terrasse', 'Street: Kiesweg 5'],
+    ...['Salon: Lyon Part-Dieu', 'Name: Ann Lee', 'Table: Terrasse', 'Table: window', 'Street: Kiesweg 5'],
     ...days.map(({ text }) => `☑ ${text}`),
   ])
 })

@@ -178,8 +178,8 @@ function filledBeside(it: Sending, press: Press, inside: Press['filled']): Press
   return own.flatMap((one) => {
     if (!one.text || isKnown(one.text) || isOpen(one)) return []
     const pair = [cut(oneLine(one.text), 60), one.value ?? ''] as const
-    const [sent] = asSent(pair, it, press).filter(([name]) => isIn(plain(pair[0]), plain(name)))
-    return [sent ? ([pair[0], sent[1]] as const) : pair]
+    const sent = asSent(pair, it, press).filter(([name]) => isIn(plain(pair[0]), plain(name)))
+    return sent.length > 0 ? sent.map(([, value]) => [pair[0], value] as const) : [pair]
   })
 }
 /** “Please choose” */

@@ -2,7 +2,7 @@ import { replaceTags } from '#rules/html-tags'
 import { root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/press'
 import { aPress, holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
-import { named, plain } from '#rules/pages/site-words'
+import { named, plain, readsAsWords } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 
 type Pair = Press['filled'][number]
@@ -31,7 +31,12 @@ export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
   const own = it.values.filter(([field, value]) => value && isCalled(field, name))
   const [other] = own.some(([, value]) => isSame(value, text)) ? [] : own
   // "ort=8001" may well be Zurich.
-  if (other && isNumber(other[1]) === isNumber(text)) return [[name, other[1]]]
+  if (other && isNumber(other[1]) === isNumber(text)) {
+    // A list sends a sign for what stands there, such as "k" for “Cleaning, 30 €”. But behind “Standard” it may say "gold".
+    const isListed = fields.some(({ type, value = '' }) => type === 'select-one' && isSame(value, text, false))
+    if (!isListed || isNumber(text)) return [[name, other[1]]]
+    return readsAsWords(other[1]) ? [pair, other] : [pair]
+  }
   if (fields.length === 0 || !isCount(text) || holds(it, text)) return [pair]
   // However the site calls it: one of the numbers that it gets has taken the place of this one.
   const isTyped = (value: string) => press.filled.some(([, typed]) => isSame(value, typed))
