@@ -1,6 +1,7 @@
 import type { ParamsOf } from '#browser/chrome/actions'
 import { isPressed } from '#rules/pages/press'
 import type { PartPictured } from '#rules/wire/live-view-routes'
+import type { View } from '../../server/live-view/beside-question/steps-out-of-sight'
 import { untilHinted } from '../../server/live-view/seen/late-hints'
 import { addressOf } from './as-it-stands'
 import { mayPress, prepareSite, sendings } from './gate'
@@ -133,6 +134,9 @@ export const whatIsSet = openWhatIsSet({
     return bitmapOf(await picture({ tabId, quality: 0.9 }))
   },
   mayTake: inFront,
+})
+chrome.runtime.onMessage.addListener(({ type, noted }: { type: string; noted: View }, { tab }) => {
+  if (type === 'vexora-by-hand' && tab?.id !== undefined) void whatIsSet.letPass(tab.id, noted)
 })
 chrome.storage.session.onChanged.addListener(({ leave }) => {
   if (!leave) return

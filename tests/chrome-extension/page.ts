@@ -433,7 +433,10 @@ if (!page.vexoraDeeds) {
   }
   addEventListener('pointerdown', note, { capture: true })
   const letPass = ({ isTrusted }: Event) => {
-    if (isTrusted && (globalThis as Apart).vexoraSteps) safely(() => noteStep(byHand, settableParts), null)
+    if (!isTrusted) return
+    const noted = safely(() => noteStep(byHand, settableParts), null)
+    // An earlier page may have been another document.
+    if (noted) void safely(() => chrome.runtime.sendMessage({ type: 'vexora-by-hand', noted }), undefined)
   }
   addEventListener('pointerdown', letPass, { capture: true })
   // Keys that lead to another tab leave this one alone.

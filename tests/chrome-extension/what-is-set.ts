@@ -6,14 +6,14 @@ import type { PartToSet } from '../../server/live-view/beside-question/parts-to-
 import type { PartHere } from '../../server/live-view/beside-question/picture-of-part'
 import type { Aside } from '../../server/live-view/beside-question/push-aside'
 import { withFrames } from '../../server/live-view/beside-question/steps-in-frames'
-import type { OutOfSight, StepNoted } from '../../server/live-view/beside-question/steps-out-of-sight'
+import type { OutOfSight, StepNoted, View } from '../../server/live-view/beside-question/steps-out-of-sight'
 import { inTime } from '../../server/live-view/in-time'
 import { type Bare, type InPage, pictureHere } from './as-it-stands'
 
 type Box = Record<'x' | 'y' | 'w' | 'h', number>
 
 /** In milliseconds, for what a page tells of its steps. */
-const patience = 500
+const patience = 2000
 
 interface Tabs<Around> {
   inPage<Told>(name: string, tabId: number, given: object, around: Around, frameId?: number): Promise<Told>
@@ -122,6 +122,7 @@ export function openWhatIsSet<Around>({ inPage, frameOfStep, documentIn, take, m
     async now(tabId: number, around: Around): Promise<PartPictured | null> {
       return (await lookIn(tabId, around)).seen.now(tabId, true)
     },
+    letPass: (tabId: number, noted: View): unknown => tabs.get(tabId)?.seen.letPass(tabId, noted),
     hearYes: (tabId: number, isAhead: boolean): void => tabs.get(tabId)?.seen.hearYes(isAhead),
     /** It goes to an address by itself, on another site than before. */
     leaveSite: (tabId: number): void => tabs.get(tabId)?.seen.forget(() => true),

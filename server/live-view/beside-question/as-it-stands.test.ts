@@ -314,14 +314,22 @@ test('what was set for an earlier order, taken away, or chosen in a list whose f
   expect(await isSeenIn([...above, last])).toBe(false)
 })
 
-test('what the user has changed in an earlier step themselves doesn’t stand beside the question as it was', async () => {
-  const whom = `<h2>For whom</h2><i id="dot" style="display: block; width: 40px; height: 40px; background: red"></i><button onclick="dot.style.background = 'blue'">Tom</button><button onclick="show(2)">Next</button>`
-  const page = await visit(parts(whom, `<h2>Nearly done</h2><button onclick="show(1)">Back</button>${order}`))
+const whom = (next: string) =>
+  `<h2>For whom</h2><i id="dot" style="display: block; width: 40px; height: 40px; background: red"></i><button onclick="dot.style.background = 'blue'">Tom</button><button onclick="${next}">Next</button>`
+const done = (back: string) => `<h2>Nearly done</h2><button onclick="${back}">Back</button>${order}`
+
+test.each([
+  ['in an earlier step', parts(whom('show(2)'), done('show(1)'))],
+  ['on the page before', { '/': whom(`location = '/last'`), '/last': done(`location = '/'`) }],
+])('what the user has changed %s themselves doesn’t stand beside the question as it was', async (_, files) => {
+  const page = await visit(files)
   await page.goOn('Next')
   for (const name of ['Back', 'Tom', 'Next']) {
+    await page.leadTo(name)
     const { i, text } = controlNamed((await page.act<SnapshotTaken>('snapshot')).snapshot, name)!
     await page.act('click', { element: i, elementText: text, task: undefined })
   }
+  await page.leadTo('Order')
   await page.press('Order')
   const { above = [], ...last } = await page.picture()
   expect(await isSeenIn([...above, last])).toBe(false)

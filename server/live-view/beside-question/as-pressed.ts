@@ -10,7 +10,7 @@ import {
   type TellsSteps,
   withPicturesBefore,
 } from './steps-before'
-import { byHand } from './steps-out-of-sight'
+import { byHand, type View } from './steps-out-of-sight'
 
 /** In milliseconds. A press waits no longer for its picture. */
 export const longestLook = 4000
@@ -19,8 +19,8 @@ export const longestLook = 4000
 export interface AsPressed<Window> {
   /** Another press begins. Null: the user does something there themselves. */
   beginAnew(press: Pick<Press, 'order' | 'label'> | null): void
-  /** Right before the user does something there themselves. */
-  letPass(window: Window): Promise<void>
+  /** Right before the user does something there themselves. `noted`: what stands there, where their page has told it. */
+  letPass(window: Window, noted?: View): Promise<void>
   /** Right before the press: afterwards many a form is empty, or another page is there. */
   keep(window: Window, mayRead: boolean): Promise<void>
   /** Null where nothing was kept since the press has begun. */
@@ -79,8 +79,10 @@ export function openAsPressed<Window>({ picture, stepsIn, below }: Windows<Windo
       if (!isSameTask(press.order, lastOrder)) windows.clear()
       lastOrder = press.order
     },
-    async letPass(window) {
-      await windows.get(window)?.told.note(byHand)
+    async letPass(window, noted) {
+      const known = windows.get(window)
+      const now = noted ?? (await known?.told.note(byHand))
+      if (now) known?.steps.changeByHand(now)
     },
     async keep(window, mayRead) {
       let isLate = false

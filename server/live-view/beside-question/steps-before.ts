@@ -24,6 +24,8 @@ interface Step extends PartSeen {
   isLeft: boolean
   /** More was pressed there before than what one reads by. */
   isUsed: boolean
+  /** The user has seen it there since, and may have changed it. */
+  isTheirs?: true
 }
 
 /** All steps that an order has made in one tab, be it in one page or from page to page. */
@@ -32,6 +34,8 @@ export interface StepsBefore {
   whole(seen: PartSeen): Promise<PartPictured>
   /** Right before the press of what has this label. */
   keep(seen: PartSeen, label: string): Promise<void>
+  /** The user does something there themselves. What they see there is no earlier step to be shown to them: it may be another colour by now. */
+  changeByHand(now: View): void
   /** The user has said yes to what was pressed last. What comes next is another thing. */
   hearYes(): void
   /** Another page is there. */
@@ -87,6 +91,11 @@ export function openSteps(page: TellsSteps): StepsBefore {
     hearYes() {
       agreed = count
     },
+    changeByHand({ path, seen }) {
+      const here = new Set(seen.map(nameOf))
+      const isSeen = ({ noted }: Step) => noted.path === path && noted.seen.every((one) => here.has(nameOf(one)))
+      steps = steps.flatMap((one) => (!isSeen(one) ? one : one.isLeft ? [] : { ...one, isTheirs: true }))
+    },
     leave() {
       const here = steps.filter((one) => !one.isLeft && one.number > agreed)
       const last = here.pop()
@@ -94,12 +103,14 @@ export function openSteps(page: TellsSteps): StepsBefore {
       // A list that has closed again, or what was taken from a basket, was no longer there when this page was left.
       const isKept = (one: Step) => one.isLeft || one === last || gone.some(({ number }) => number === one.number)
       steps = steps
-        .filter((one) => one.number > agreed && isKept(one))
+        .filter((one) => one.number > agreed && !one.isTheirs && isKept(one))
         .map((one) => ({ ...one, isLeft: true, isUsed: one.isUsed || (one === last && isUsed) }))
       gone = []
     },
   }
 }
+
+const nameOf = ({ under, says }: Stood) => `${under}\n${says}`
 
 /** What its user adds while a task is under way makes another order of it, “job-7 1767370000000”, but what was set before still holds. */
 export const isSameTask = (order: string, other = ''): boolean => order.split(' ')[0] === other.split(' ')[0]
@@ -110,9 +121,8 @@ export const picturesIn = ({ above = [], image, w, h }: PartPictured): PartOfPic
 function outOf({ noted: { seen, path } }: Step, next: View, later: readonly Stood[]): number[] {
   const words = new Set(seen.map(({ says }) => says))
   if (next.path === path && next.seen.every(({ says }) => words.has(says))) return []
-  const keyOf = ({ under, says }: Stood) => `${under}\n${says}`
-  const known = new Set(later.map(keyOf))
-  return seen.flatMap((one, place) => (known.has(keyOf(one)) ? [] : place))
+  const known = new Set(later.map(nameOf))
+  return seen.flatMap((one, place) => (known.has(nameOf(one)) ? [] : place))
 }
 
 /** Of that step, what is out of sight by now, up to what is still there. */
