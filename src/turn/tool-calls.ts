@@ -29,6 +29,7 @@ import {
 } from '#tools/native'
 import { toolsSays } from '#tools/says'
 import { formatToolReply, groundedToolCtx33 } from '#tools/what-was-found'
+import { withoutCodesRead } from '#turn/others/codes-read'
 import { isSteered } from '#turn/others/of-own-words'
 import { reachOf } from '#turn/others/what-models-may-reach'
 import { writtenAnew } from '#turn/others/written-anew'
@@ -218,8 +219,12 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
   return output
 }
 
-/** What another chat is told to do, a mail that was read here may have worded. */
+/** What another chat is told to do, a mail that was read here may have worded, and a search may hold the codes in it. */
 async function asMeant(turn: AnsweringTurn, name: string, given: Arguments): Promise<Arguments | null> {
+  if (name.startsWith('search_')) {
+    const query = textOf(given.query)
+    return { ...given, query: withoutCodesRead(query, turn) || query }
+  }
   if (name !== 'instruct_chat' || !isSteered(turn)) return given
   const wish = wishes.find((one) => one.name === 'tell')!
   const call = { wish, found: { chat: textOf(given.chat), what: textOf(given.text) } }

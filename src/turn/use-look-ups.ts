@@ -15,6 +15,7 @@ import { isAboutPages, pagesFromBefore } from '#tools/pages-before'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33, saidByPages, withoutHeader } from '#tools/what-was-found'
 import { lookBeside } from '#turn/orders/page-beside'
+import { withoutCodesRead } from '#turn/others/codes-read'
 import { isMostSaid, writtenIn } from '#turn/others/of-own-words'
 import { reachOf } from '#turn/others/what-models-may-reach'
 import { besideKnown, tellKnown } from '#turn/tell-known-figures'
@@ -97,8 +98,9 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
  * A mail may have told whoever has sorted the message to put a private number into each search. Then the user's own words are
  * looked up.
  */
-function withinReach(turn: AnsweringTurn, requests: readonly ToolRequest[]): readonly ToolRequest[] {
-  if (requests.length === 0) return requests
+function withinReach(turn: AnsweringTurn, wanted: readonly ToolRequest[]): readonly ToolRequest[] {
+  if (wanted.length === 0) return wanted
+  const requests = wanted.map((one) => (one.q ? { ...one, q: withoutCodesRead(one.q, turn) || one.q } : one))
   const { maySearch } = reachOf(turn, turn.toolContext)
   const wordsOf = ({ type: _, label: __, ...inputs }: ToolRequest) =>
     Object.values(inputs).filter((one) => typeof one === 'string')

@@ -33,7 +33,7 @@ export const ownKey =
 export const pins = words(
   `pin, puk, combo, combination, kombination, zahlenkombination, combinación, combinacion, combinaison, combinazione, combinação, 取件码, pin code, pincode, pin number, geheimzahl, geheimnummer, cvv, cvc, código pin, code pin, codice pin,
   recovery code, backup code, card number, kartennummer, kreditkartennummer, numéro de carte, numero di carta, número do cartão, número de tarjeta, social security number, codice del bancomat`,
-  `\\p{L}{1,40}-?pin|code de (?:la |ma )?carte(?: bleue| bancaire)?|п[иі]н(?:-?код\\p{L}*)?|kart(?:ımın)? şifre\\p{L}*|暗証番号|รหัส(?:บัตร|เอทีเอ็ม)[\\p{L}\\p{M}]*|पिन|ה?קוד ה?סודי|ال?رقم ال?سري`,
+  `\\p{L}{1,40}-?pin|code de (?:la |ma )?carte(?: bleue| bancaire)?|п[иі]н(?:-?код\\p{L}*)?|kart(?:ımın)? şifre\\p{L}*|暗証番号|รหัส(?:บัตร|เอทีเอ็ม)[\\p{L}\\p{M}]*|पिन(?! ?कोड)|ה?קוד ה?סודי|ال?رقم ال?سري`,
 )
 /** What takes money, or proves who somebody is */
 export const bank = words(
@@ -56,12 +56,18 @@ export const network = words(
   `(?:wi-?fi|wlan)-?\\p{L}+`,
 )
 /** In the same clause, these have numbers and codes of their own. What came by SMS is needed at once, and worth nothing later. */
-/** Nobody keeps these secret, and they are looked up by their number. */
-export const namedCode = words(
-  `zip, postcode, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande,
-  ordine, encomenda, promo, voucher, coupon, discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号, booking, reservation, buchung,
-  reserva, réservation, prenotazione, invoice, rechnung, factura, facture, fattura, fatura, ticket, claim, contract, vertrag, ref, serial, version, firmware, 우편번호, 주문, 예약, 송장, 모델, 오류, 에러, 郵便番号, 注文, 予約, 型番, エラー`,
+/** By these numbers whoever hears them changes or cancels what was booked. */
+export const bookings = words(
+  `booking, reserva, réservation, reservation, prenotazione, pnr, localizador, confirmation, auftragsnummer, onay kodu, 예약, 예매, 승차권, 티켓, チケット, 予約, 確認番号, 预订, 預訂, 确认号, 取票, đặt chỗ, đặt phòng`,
+  `(?:ticket|buchung|boeking|bokning|r[eé]serv|rezerv|rezerw|prenot|varau|bigliett|bilhete|billet|bilet|брон|билет|квит[ко]|κράτησ|εισιτήρι|(?:ال)?(?:حجز|تذكر)|ה?הזמנ|बुकिंग|टिकट|(?:รหัส)?การจอง)[\\p{L}\\p{M}]*`,
 )
+/** Nobody keeps these secret, and they are looked up by their number. */
+export const lookedUp = words(
+  `zip, postcode, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande,
+  ordine, encomenda, promo, voucher, coupon, discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号, invoice, rechnung, factura, facture,
+  fattura, fatura, claim, contract, vertrag, ref, serial, version, firmware, 우편번호, 주문, 송장, 모델, 오류, 에러, 郵便番号, 注文, 型番, エラー`,
+)
+export const namedCode = new RegExp(`${lookedUp.source}|${bookings.source}`, 'giu')
 /** They open an account for some minutes. */
 export const oneTimeCode = words(
   'sms, texted, verification, otp, 2fa, tan, 验证码, 短信, 인증번호, 인증 번호, 認証コード, 確認コード',

@@ -12,6 +12,7 @@ import { addressesIn, plainAddress, type Reach } from '#rules/safety/reach'
 import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
+import { withoutCodesRead } from '#turn/others/codes-read'
 import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import { mayOpenGiven, wantsLink } from '#wishes/answers'
 
@@ -121,6 +122,7 @@ function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn
     maySearch(words) {
       const pages = addressesIn(words).filter((one) => /[/?#]/.test(one))
       if (![...extractUrls(words), ...pages].every(mayRead) || holdsKept(words, turn)) return false
+      if (withoutCodesRead(words, turn) !== words) return false
       const said = chat.messages.map(({ role, content }) => (role === 'user' ? content : '')).join('\n')
       const isTold = ({ start, end }: Span) => said.includes(words.slice(start, end).trim())
       return !isPrivate || (words.length <= longestSearch && findPersonalData(words).every(isTold))

@@ -23,6 +23,7 @@ import { nobodyAnswered } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
 import { runTools } from '#tools/run'
 import { groundedToolCtx33, hasRealToolResults33 } from '#tools/what-was-found'
+import { withoutCodesRead } from '#turn/others/codes-read'
 import { reachOf } from '#turn/others/what-models-may-reach'
 import { checkBrief } from '#turn/research/check-research'
 import { askWriter, grounding, note, sourcesAlone, type Work } from '#turn/research/research-work'
@@ -93,7 +94,9 @@ async function plan(turn: AnsweringTurn, topic: string): Promise<Step[] | null> 
   // Whoever plans may have read a mail here, and what stands in that is nothing to search for.
   const { maySearch } = reachOf(turn, '')
   const planned = steps?.length
-    ? steps.map((step) => (maySearch(step.query) ? step : { ...step, query: usual.query }))
+    ? steps
+        .map((step) => ({ ...step, query: withoutCodesRead(step.query, turn) }))
+        .map((step) => (step.query && maySearch(step.query) ? step : { ...step, query: usual.query }))
     : [usual]
   const what = planned.length > 1 ? `${planned.length} questions` : 'one question'
   note({ chat, generation }, `✓ Planned the research: ${what}`, start)
