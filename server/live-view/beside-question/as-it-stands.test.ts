@@ -336,6 +336,12 @@ test.each([
 })
 
 const end = `<h1>Nearly done</h1>${order}`
+/** The second time without what is called “first”. */
+const comesAgain = (text: string) =>
+  `<h1>A lesson</h1>${text}<button id="order" onclick="next()"></button><script>
+    order.textContent = 'Order ' + (location.search ? 2 : 1)
+    if (location.search) document.querySelector('#first').remove()
+    const next = () => location.search ? fetch('/order', { method: 'POST', body: 'lesson=1' }) : (location = '/?2')</script>`
 const teas = ['Green tea', 'Black tea', 'White tea']
 
 test.each([
@@ -380,6 +386,24 @@ test.each([
     {
       '/': `<nav><a href="/">Start</a> <a href="/pay">Book a lesson</a></nav><p>How often ${tile()}${tile('red')}</p>`,
       '/pay': end,
+    },
+  ],
+  [
+    'on a page that comes again with less, is',
+    true,
+    ['Order 1', 'Order 2'],
+    { '/': comesAgain(`<p id="first">${tile()}${tile('red')}</p>`) },
+  ],
+  [
+    'in a row that was taken out of a basket, isn’t',
+    false,
+    ['Remove', 'Order 2'],
+    {
+      '/': comesAgain(
+        ['id="first"', '']
+          .map((first) => `<div ${first}>${first && child}<p>Tea</p><button onclick="next()">Remove</button></div>`)
+          .join(''),
+      ),
     },
   ],
   [

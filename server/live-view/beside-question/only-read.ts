@@ -35,13 +35,16 @@ export function wasOnlyRead({ label, noted, isUsed }: Left, later: readonly Stoo
   const { seen, row, isWay, isInMenu, isSearch, over, isTicked } = noted
   if (isSearch || wants.cookies.test(plain(over))) return true
   if (onlyGoesOn(label)) return false
-  const isThere = later.some((one) => one.weight > 0 && wordsOf(one) === lettersOf(label))
-  if (row !== '' && !isTicked && !isThere && later.some((one) => isNamedBy(one, lettersOf(row)))) return true
+  if (row !== '' && !isTicked && !isStillThere(label, later) && later.some((one) => isNamedBy(one, lettersOf(row))))
+    return true
   if (!isWay || isUsed || (row !== '' && isChoice(plain(label)))) return false
   const weight = Math.max(0, ...seen.map((one) => one.weight))
   // “To the till” leads on from a basket, and “Book a lesson” from a page that only tells of them.
   return isInMenu || weight < (bindingOf(label) ? 1 : 2)
 }
+
+export const isStillThere = (label: string, seen: readonly Stood[]): boolean =>
+  seen.some((one) => one.weight > 0 && wordsOf(one) === lettersOf(label))
 
 const lettersOf = (text: string) =>
   plain(text)

@@ -1,7 +1,7 @@
 import { isShowing } from '#rules/pages/deed-facts'
 import { plain, wants } from '#rules/pages/site-words'
 import type { PartOfPicture, PartPictured } from '#rules/wire/live-view-routes'
-import { tellingIn, wasOnlyRead } from './only-read'
+import { isStillThere, tellingIn, wasOnlyRead } from './only-read'
 import type { OutOfSight, StepNoted, StepToNote, Stood, View } from './steps-out-of-sight'
 
 /** The picture of a part of a page, as it was when something was pressed there. */
@@ -72,7 +72,9 @@ export function openSteps(page: TellsSteps): StepsBefore {
       const before: PartOfPicture[] = []
       for (const step of steps.toReversed()) {
         const { seen } = step.noted
-        const out = step.isLeft ? outOf(step, next, later) : gone.find(({ number }) => number === step.number)?.gone
+        const out = step.isLeft
+          ? outOf(step, next, later, next === now)
+          : gone.find(({ number }) => number === step.number)?.gone
         if (step === under) before.unshift(...picturesIn(step.part))
         else if (step.number > agreed && out?.length)
           before.unshift(...onlyOf(step, tellingIn(step, later, out, step === latestLeft)))
@@ -117,12 +119,21 @@ export const isSameTask = (order: string, other = ''): boolean => order.split(' 
 
 export const picturesIn = ({ above = [], image, w, h }: PartPictured): PartOfPicture[] => [...above, { image, w, h }]
 
-/** Of a page that was left, what has stood in none since. Where the same one came back with less, the press has taken that away, as from a basket. */
-function outOf({ noted: { seen, path } }: Step, next: View, later: readonly Stood[]): number[] {
+/**
+ * Of a page that was left, what has stood in none since. Where the same one came back with less, as a basket does, the press has taken its row away, or all that was
+ * there. But nobody orders from an empty one: what is gone right before the question (`isLatest`) was set for that.
+ */
+function outOf(
+  { label, noted: { seen, path } }: Step,
+  next: View,
+  later: readonly Stood[],
+  isLatest: boolean,
+): number[] {
   const words = new Set(seen.map(({ says }) => says))
-  if (next.path === path && next.seen.every(({ says }) => words.has(says))) return []
+  const isLess = next.path === path && next.seen.every(({ says }) => words.has(says))
+  if (isLess && !isLatest && !isStillThere(label, next.seen)) return []
   const known = new Set(later.map(nameOf))
-  return seen.flatMap((one, place) => (known.has(nameOf(one)) ? [] : place))
+  return seen.flatMap((one, place) => (known.has(nameOf(one)) || (isLess && one.isInRow) ? [] : place))
 }
 
 /** Of that step, what is out of sight by now, up to what is still there. */

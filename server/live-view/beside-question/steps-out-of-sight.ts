@@ -26,6 +26,8 @@ export interface Apart {
 export interface Stood extends Pick<Settable, 'under' | 'says' | 'weight' | 'top' | 'bottom'> {
   /** It is set for all of the page: in no row like the one that was pressed, and not in its menu. */
   isForAll?: boolean
+  /** It goes with the row in which something was pressed, as in a basket. */
+  isInRow?: boolean
 }
 
 export interface View {
@@ -129,6 +131,8 @@ export function noteStep(
   const isRow = (one: Element) =>
     lettersOf(one) !== '' && (one === pressed ? siblingsOf(one).length > 2 : othersLike(one, pressed!).length > 0)
   while (row && !isRow(row)) row = above(row)
+  let own = pressed && above(pressed)
+  while (own && othersLike(own, pressed!).length === 0) own = above(own)
   const way = pressed?.closest<HTMLAnchorElement>('a[href]')
   const isWay = /^http/.test(way?.href ?? '') && way!.href.split('#')[0] !== location.href.split('#')[0]
   const fields = Array.from(pressed?.closest('form')?.elements ?? []).filter(
@@ -143,7 +147,8 @@ export function noteStep(
   return {
     seen: seen.map((one) => {
       const { under, says, weight, top, bottom } = one
-      return { under, says, weight, top, bottom, ...(isForAll(one) && { isForAll: true }) }
+      const place = { ...(isForAll(one) && { isForAll: true }), ...(own?.contains(one.one) && { isInRow: true }) }
+      return { under, says, weight, top, bottom, ...place }
     }),
     path: location.pathname,
     row: row ? lettersOf(row).slice(0, 200) : '',
