@@ -22,7 +22,10 @@ export function withoutCodesOf(text: string, query: string, own: string): string
     .trim()
 }
 const mostPlaces = 50
-const eachWord = new RegExp(`\\d{2,4}(?: \\d{2,4})+|(?:(?!${unspaced})[\\p{L}\\d.-])*(?!${unspaced})[\\p{L}\\d]`, 'gu')
+const eachWord = new RegExp(
+  `\\d{2,4}(?: \\d{2,4})+|(?:(?!${unspaced})[\\p{L}\\d.!#$%&*+=@^_~-])*(?!${unspaced})[\\p{L}\\d]`,
+  'gu',
+)
 /** “417 882 903” is searched for as 417882903. */
 const asWritten = (code: string) => {
   const signs = Array.from(code.replace(/[ -]/g, ''), escapePattern)
@@ -31,9 +34,9 @@ const asWritten = (code: string) => {
 
 function isCodeAt(text: string, at: number, shown: string, query: string): boolean {
   const before = text.slice(Math.max(0, at - farthest), at)
-  // “The safe is a Lakelock 5830E”, and “Lakelock 5830E test”
-  const [maker = ''] = /\p{Lu}[\p{L}\d-]{0,40} $/u.exec(before) ?? []
-  if (maker && query.includes(maker + shown) && !namesSecret(maker) && !has(bookings, maker)) return false
+  // “The safe is a Lakelock 5830E”, and “Lakelock 5830E test”. “Booking number 4711” is nothing's name.
+  const [name = ''] = /[\p{L}\d-]{2,40} $/u.exec(before) ?? []
+  if (name && query.includes(name + shown) && !namesSecret(query) && !has(bookings, query)) return false
   const around = before + text.slice(at, at + shown.length + farthest)
   return isOfBooking(shown, before) || secretsIn(around).some((secret) => secret.includes(shown))
 }
@@ -49,6 +52,6 @@ function isOfBooking(code: string, before: string): boolean {
 const ofTravel = /^(?:.{1,4}|\d{5}|(?:[A-Z]{2,3}|[A-Z]\d|\d[A-Z])\d{3,4})$/
 /** “Is confirmed under no. …”, without another name, and without another word where no blanks part them */
 const toNumber = new RegExp(
-  `^(?!.*${unspaced}{5})\\.?(?:[^\\p{Lu}\\d.!?。！？;\\n]|(?<!\\p{L})(?:\\p{L}{1,4}\\.(?= )|(?:N[ro]?|PNR|ID|Number|Code|Reference|Nummer)(?!\\p{L}))){0,45}$`,
+  `^(?!.*${unspaced}{4})\\.?(?:[^\\p{Lu}\\d.,:;!?،，、：。।！？\\n]|(?<!\\p{L})(?:\\p{L}{1,4}\\.(?=[ º])|(?:N[ro]?|PNR|ID|Number|Code|Reference|Nummer)(?!\\p{L}))){0,45}[:：]?\\s*$`,
   'u',
 )
