@@ -1,4 +1,5 @@
 import { asNumber, isRecord, listOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { changeOf } from '#rules/time/service-watches'
 import { type Received, Refused } from './service'
 
@@ -60,15 +61,20 @@ export function rowsOf(value: unknown): Record<string, unknown>[] {
 export function asRecords(
   rows: unknown,
   fieldsOf: (row: Record<string, unknown>) => Record<string, unknown>,
-): { records: { id: unknown; fields: Record<string, unknown>; updated_at?: string }[] } {
+  writerOf: (row: Record<string, unknown>) => string = () => '',
+): { records: { id: unknown; fields: Record<string, unknown>; updated_at?: string; written_by?: string }[] } {
   return {
     records: rowsOf(rows).map((row) => {
-      const [fields, changed] = [filled(fieldsOf(row)), changeOf(row)]
+      const [fields, changed, writer] = [filled(fieldsOf(row)), changeOf(row), writerOf(row)]
       // Nobody reads it, but a watch tells by it what is new.
-      return { id: fields.ID, fields, ...(changed && { updated_at: changed }) }
+      return { id: fields.ID, fields, ...(changed && { updated_at: changed }), ...(writer && { written_by: writer }) }
     }),
   }
 }
+
+/** By their address: anybody may call themselves “Mum”, or by the address of somebody else. */
+export const personIn = ({ email, name }: Record<string, unknown>): string =>
+  textOf(email) || textOf(name).replaceAll('@', ' @ ')
 
 export function atMost(value: unknown, usual = 10, most = 100): number {
   return Math.min(Math.max(1, Math.round(asNumber(value) ?? usual)), most)

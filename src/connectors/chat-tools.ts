@@ -370,7 +370,7 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
       return { url: textOf(url), title: textOf(caption), description: '' }
     }),
     shows: { readFrom: [service] },
-    writtenBy: [...writersIn(result, account), ...invitersIn(result)],
+    writtenBy: [...writersIn(result, account), ...invitersIn(result), ...taskWritersIn(result, lines)],
   }
 }
 
@@ -393,6 +393,18 @@ function invitersIn(result: unknown): Sent[] {
     const begins = Date.parse(textOf(recordOf(event.start).dateTime))
     return from ? { from, text, isInvitation: true as const, begins } : []
   })
+}
+
+/** In a list that is shared, others write tasks beside the user's own. Of a single one, all lines are theirs. */
+function taskWritersIn(result: unknown, lines: string): Sent[] {
+  const of = (task: unknown, text: string): Sent[] => {
+    const from = textOf(recordOf(task).written_by)
+    return from ? [{ from, text, isInvitation: true, isTask: true }] : []
+  }
+  return [
+    ...of(result, lines),
+    ...entriesIn(result).flatMap((one) => of(one, textOf(recordOf(recordOf(one).fields).Title))),
+  ]
 }
 
 /** A file may say anything, also that the user's mail should be read. */

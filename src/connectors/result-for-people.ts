@@ -3,7 +3,7 @@ import { errLine112, errLine113, errLine114, inBrackets } from '#connectors/fail
 import { operationLabel } from '#connectors/parameter-labels'
 import { userZone } from '#core/zone'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { cut, textOf } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 import { clockText } from '#rules/time/calendar'
 
 /** What can be said of one shape of a result; nothing, when it is none of that shape. */
@@ -187,7 +187,10 @@ const compact = (value: unknown): string => cut(JSON.stringify(value), longest)
 /** The first three of a record, which are all that people are shown. */
 export function fieldsOf(record: unknown): string {
   const fields = Object.entries(recordOf(recordOf(record).fields)).slice(0, 3)
-  return fields.map(([name, value]) => `${name}: ${cut(textOf(value), 60)}`).join(', ')
+  const writer = textOf(recordOf(record).written_by)
+  // Whatever somebody has called it stays one row of the list.
+  const shown = fields.map(([name, value]) => `${name}: ${cut(oneLine(textOf(value)), 60)}`)
+  return [...shown, ...(writer ? [`By: ${writer}`] : [])].join(', ')
 }
 
 function previewLine({ format, ok, preview }: Record<string, unknown>): string {

@@ -63,6 +63,8 @@ export interface Sent {
   text: string
   /** Whoever has invited the user may change it at any time, also once they have said yes. */
   isInvitation?: true
+  /** It is no event, but a task in a list that the user shares with them. For the rest it is like an invitation. */
+  isTask?: true
   /** When the event begins to which it invites. */
   begins?: number
   /** What nobody may see who opens it. */

@@ -2,9 +2,11 @@ import type { asana as leg } from '#connectors/operations/asana'
 import { recordOf } from '#rules/record'
 import { idNamed } from '../named'
 import { type Api, at, type Path, type Query, type Service } from '../service'
-import { asRecords, atMost, filled, rowsOf, wanted } from '../values'
+import { asRecords, atMost, filled, personIn, rowsOf, wanted } from '../values'
 
 const ofTask = { opt_fields: 'name,due_on,completed,modified_at,permalink_url' }
+const writer = 'created_by.name,created_by.email'
+const withWriter = { opt_fields: `${ofTask.opt_fields},${writer}` }
 
 export const asana: Service<typeof leg> = {
   base: 'https://app.asana.com/api/1.0',
@@ -21,24 +23,25 @@ export const asana: Service<typeof leg> = {
       ),
     async listTasks(api, { projectId, workspace, limit }) {
       // Only those that are still to be done.
-      const open = { completed_since: 'now', limit: atMost(limit), ...ofTask }
+      const open = { completed_since: 'now', limit: atMost(limit), ...withWriter }
       const found = projectId
         ? await read(api, at`/tasks`, { project: projectId, ...open })
         : await inEach(api, workspace, limit, (where) =>
             read(api, at`/tasks`, { assignee: 'me', workspace: where, ...open }),
           )
-      return asRecords(found, task)
+      return asRecords(found, task, await writersOf(api, rowsOf(found)))
     },
     async searchTasks(api, { query, workspace, limit }) {
-      const asked = { resource_type: 'task', query, count: atMost(limit), ...ofTask }
+      const asked = { resource_type: 'task', query, count: atMost(limit), ...withWriter }
       const search = (where: unknown) => read(api, at`/workspaces/${where}/typeahead`, asked)
-      return asRecords(await inEach(api, workspace, limit, search), task)
+      const found = await inEach(api, workspace, limit, search)
+      return asRecords(found, task, await writersOf(api, rowsOf(found)))
     },
     async getTask(api, { taskId }) {
-      const fields = 'name,notes,due_on,completed,assignee.name,projects.name,permalink_url'
-      const { gid, name, notes, due_on, completed, assignee, projects, permalink_url } = recordOf(
-        await read(api, at`/tasks/${taskId}`, { opt_fields: fields }),
-      )
+      const fields = `name,notes,due_on,completed,assignee.name,projects.name,permalink_url,${writer}`
+      const found = recordOf(await read(api, at`/tasks/${taskId}`, { opt_fields: fields }))
+      const { gid, name, notes, due_on, completed, assignee, projects, permalink_url } = found
+      const writerOf = await writersOf(api, [found])
       return filled({
         title: name,
         notes,
@@ -50,6 +53,7 @@ export const asana: Service<typeof leg> = {
           .join(', '),
         id: gid,
         url: permalink_url,
+        written_by: writerOf(found),
       })
     },
     async createTask(api, { title, notes, due, projectId, workspace }) {
@@ -95,6 +99,16 @@ async function workspaceFor(api: Api, named: unknown): Promise<unknown> {
   const { items } = await list()
   if (items.length > 1) throw wanted(`workspace: one of ${items.map(({ title }) => title).join(', ')}`)
   return items[0]?.id
+}
+
+/** Who has written each, and nobody where that is the user. */
+async function writersOf(api: Api, tasks: readonly Record<string, unknown>[]) {
+  const isTold = tasks.some(({ created_by }) => created_by)
+  const { gid: own } = isTold ? recordOf(await read(api, at`/users/me`)) : {}
+  return ({ created_by }: Record<string, unknown>): string => {
+    const person = recordOf(created_by)
+    return person.gid === own ? '' : personIn(person)
+  }
 }
 
 const named = ({ name, gid }: Record<string, unknown>) => ({ Name: name, ID: gid })

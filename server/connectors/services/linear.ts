@@ -1,9 +1,10 @@
 import type { linear as leg } from '#connectors/operations/linear'
 import { recordOf } from '#rules/record'
 import { type Api, at, Refused, type Service } from '../service'
-import { asRecords, atMost, filled, rowsOf } from '../values'
+import { asRecords, atMost, filled, personIn, rowsOf } from '../values'
 
-const ofIssue = 'identifier title dueDate url updatedAt state { name } assignee { name }'
+const ofIssue =
+  'identifier title dueDate url updatedAt state { name } assignee { name } creator { name email isMe } externalUserCreator { name email }'
 
 export const linear: Service<typeof leg> = {
   base: 'https://api.linear.app',
@@ -20,13 +21,16 @@ export const linear: Service<typeof leg> = {
     async searchIssues(api, { query, limit }) {
       const wanted = `query($term: String!, $first: Int) { searchIssues(term: $term, first: $first) { nodes { ${ofIssue} } } }`
       const { searchIssues } = await ask(api, wanted, { term: query, first: atMost(limit) })
-      return asRecords(recordOf(searchIssues).nodes, issue)
+      return asRecords(recordOf(searchIssues).nodes, issue, writerOf)
     },
     async getIssue(api, { issueId }) {
       const wanted = `query($id: String!) { issue(id: $id) { ${ofIssue} description comments { nodes { body user { name } } } } }`
       const found = recordOf((await ask(api, wanted, { id: issueId })).issue)
       const comments = rowsOf(recordOf(found.comments).nodes).map(({ body, user }) => `${recordOf(user).name}: ${body}`)
-      return { ...brief(found), ...filled({ description: found.description, comments: comments.join('\n') }) }
+      return {
+        ...brief(found),
+        ...filled({ description: found.description, comments: comments.join('\n'), written_by: writerOf(found) }),
+      }
     },
     async listTeams(api) {
       const { teams } = await ask(api, '{ teams { nodes { key name } } }')
@@ -94,7 +98,7 @@ function refusal(detail: string, message = detail): Refused {
 async function issues(api: Api, limit: unknown, filter: object): Promise<object> {
   const wanted = `query($first: Int, $filter: IssueFilter) { issues(first: $first, filter: $filter, orderBy: updatedAt) { nodes { ${ofIssue} } } }`
   const { issues: found } = await ask(api, wanted, { first: atMost(limit), filter })
-  return asRecords(recordOf(found).nodes, issue)
+  return asRecords(recordOf(found).nodes, issue, writerOf)
 }
 
 async function stateOf(api: Api, id: unknown, name: unknown): Promise<unknown> {
@@ -109,6 +113,12 @@ async function stateOf(api: Api, id: unknown, name: unknown): Promise<unknown> {
 
 function issue({ identifier, title, state, dueDate, url }: Record<string, unknown>): Record<string, unknown> {
   return { Title: title, State: recordOf(state).name, ID: identifier, Due: dueDate, Link: url }
+}
+
+/** Nobody where the user has written it themselves. Whoever writes to a team from outside has no account there. */
+function writerOf({ creator, externalUserCreator }: Record<string, unknown>): string {
+  const person = recordOf(creator ?? externalUserCreator)
+  return person.isMe ? '' : personIn(person)
 }
 
 function brief(value: unknown): Record<string, unknown> {

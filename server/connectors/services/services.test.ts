@@ -302,7 +302,7 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         },
         asks: [
           'GET /api/1.0/workspaces',
-          'GET /api/1.0/tasks?assignee=me&workspace=w1&completed_since=now&limit=10&opt_fields=name%2Cdue_on%2Ccompleted%2Cmodified_at%2Cpermalink_url',
+          'GET /api/1.0/tasks?assignee=me&workspace=w1&completed_since=now&limit=10&opt_fields=name%2Cdue_on%2Ccompleted%2Cmodified_at%2Cpermalink_url%2Ccreated_by.name%2Ccreated_by.email',
         ],
         lines: '• Title: Skate, Due: 2030-01-02, ID: t1',
       },

@@ -2,8 +2,8 @@ import type { todoist as leg } from '#connectors/operations/todoist'
 import { tongueOf } from '#rules/language/languages'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { afterChange, at, Refused, type Service } from '../service'
-import { asRecords, atMost, filled } from '../values'
+import { type Api, afterChange, at, Refused, type Service } from '../service'
+import { asRecords, atMost, filled, personIn, rowsOf } from '../values'
 
 /** More than most people have, so that theirs are counted. */
 const mostAtOnce = 200
@@ -20,14 +20,16 @@ export const todoist: Service<typeof leg> = {
           : await api.get(at`/tasks`, { project_id: projectId, limit: mostAtOnce }),
       )
       const all = listOf(found.results)
-      const { records } = asRecords(all.slice(0, atMost(limit, mostAtOnce, mostAtOnce)), ({ content, due, id }) => ({
-        Title: content,
-        Due: dueOf(due),
-        ID: id,
-      }))
+      const shown = rowsOf(all.slice(0, atMost(limit, mostAtOnce, mostAtOnce)))
+      const fieldsOf = ({ content, due, id }: Record<string, unknown>) => ({ Title: content, Due: dueOf(due), ID: id })
+      const { records } = asRecords(shown, fieldsOf, await writersOf(api, shown))
       return { records, total_count: all.length, incomplete_results: Boolean(found.next_cursor) }
     },
-    getTask: async (api, { taskId }) => task(await api.get(at`/tasks/${taskId}`)),
+    async getTask(api, { taskId }) {
+      const found = recordOf(await api.get(at`/tasks/${taskId}`))
+      const writerOf = await writersOf(api, [found])
+      return { ...task(found), ...filled({ written_by: writerOf(found) }) }
+    },
     async listProjects(api, { limit }) {
       const { results } = recordOf(await api.get(at`/projects`, { limit: atMost(limit, 50) }))
       return asRecords(results, ({ name, id }) => ({ Name: name, ID: id }))
@@ -53,6 +55,27 @@ export const todoist: Service<typeof leg> = {
       return { deleted: taskId }
     },
   },
+}
+
+/** Who has written each, and nobody where that is the user. Only those who share a project write there. */
+async function writersOf(api: Api, tasks: readonly Record<string, unknown>[]) {
+  const isTold = tasks.some(({ added_by_uid }) => added_by_uid)
+  const { id: own } = isTold ? recordOf(await api.get(at`/user`)) : {}
+  const isOfOther = ({ added_by_uid: by }: Record<string, unknown>) => Boolean(by) && String(by) !== String(own)
+  const projects = [...new Set(tasks.filter(isOfOther).map(({ project_id }) => textOf(project_id)))]
+  const people = await Promise.all(
+    projects.map(async (id) => {
+      // Without their names they are others all the same.
+      const found = await api.get(at`/projects/${id}/collaborators`).catch(() => ({}))
+      return rowsOf(recordOf(found).results)
+    }),
+  )
+  return (task: Record<string, unknown>): string => {
+    if (!isOfOther(task)) return ''
+    const person = people.flat().find(({ id }) => String(id) === String(task.added_by_uid))
+    // Whoever has left the project since is no longer named there.
+    return personIn(person ?? {}) || 'Todoist'
+  }
 }
 
 /** Without its language Todoist takes "jeden Freitag" for English, and sets nothing. */

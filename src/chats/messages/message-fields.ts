@@ -165,8 +165,8 @@ declare module '#core/records' {
 /** Who has written a mail, a service or a file by its name, or of what kind it is where that says more. */
 export interface Teller {
   name?: string
-  kind?: 'mails' | 'invitation' | 'forged' | 'shared' | 'backup' | 'pasted' | 'told' | 'rules' | 'unknown'
-  /** Who has invited the user. */
+  kind?: 'mails' | 'invitation' | 'task' | 'forged' | 'shared' | 'backup' | 'pasted' | 'told' | 'rules' | 'unknown'
+  /** Who has invited the user, or written the task. */
   by?: string
   /** As an earlier answer says it. */
   line?: string

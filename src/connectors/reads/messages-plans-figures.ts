@@ -5,7 +5,7 @@ import { userZone } from '#core/zone'
 import { listOf, recordOf } from '#rules/record'
 import { type Mail, mailsIn, nameOf, peopleIn } from '#rules/records/mails'
 import type { Across, Telling } from '#rules/services'
-import { textOf } from '#rules/text'
+import { oneLine, textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 
@@ -30,6 +30,8 @@ export interface Entry {
   heldBy?: string
   /** Who has called it so, and may have changed that since the user has agreed to come: somebody is to be called, paid or visited there. */
   calledBy?: string
+  /** They have written it into a list that the user shares with them. */
+  isTask?: true
   comments?: number
   /** By which it can be read and answered. */
   mail?: MailRef
@@ -78,11 +80,15 @@ const meetings = (result: unknown): Entry[] =>
   }))
 
 /** What is to be done at some time is planned for no day. */
-const due = (title: unknown, day: unknown): Entry[] => (day ? [{ what: textOf(title), ...timed(day) }] : [])
+const due = (title: unknown, day: unknown): Entry[] => (day ? [{ what: oneLine(textOf(title)), ...timed(day) }] : [])
 
 /** Tasks as services list them that have no more than a title and a day. */
 const tasks = (result: unknown): Entry[] =>
-  rowsIn(result, 'records').flatMap(({ fields }) => due(recordOf(fields).Title, recordOf(fields).Due))
+  rowsIn(result, 'records').flatMap(({ fields, written_by }) => {
+    const by = textOf(written_by)
+    const entries = due(recordOf(fields).Title, recordOf(fields).Due)
+    return by ? entries.map((one) => ({ ...one, heldBy: by, calledBy: by, isTask: true as const })) : entries
+  })
 
 const spanned = ({ from, to }: Span) => ({
   timeMin: new Date(from).toISOString(),

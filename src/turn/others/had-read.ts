@@ -18,6 +18,7 @@ import {
   isAddress,
   type Origin,
   ofKept,
+  originOf,
   originsInWords,
   type Read,
   readNow,
@@ -183,7 +184,7 @@ function filesOf(message: Message): { name: string; isOwn: boolean }[] {
 
 /** What stands in a calendar is the user's own, but for this. */
 export const inviters = ({ writtenBy = [] }: Pick<Read, 'writtenBy'>): Teller[] =>
-  writtenBy.flatMap(({ from, isInvitation }) => (isInvitation ? { kind: 'invitation', by: from } : []))
+  writtenBy.flatMap((one) => (one.isInvitation ? originOf(one) : []))
 const calendars = servicesWith(({ keeps }) => keeps === 'calendar').map(({ name }): string | undefined => name)
 
 /** Each of them once, without what an answer has from there. */

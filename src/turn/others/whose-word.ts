@@ -242,8 +242,9 @@ export const contactsRead = (turn: Read): string =>
 const services = ({ answer }: Read): Origin[] =>
   (answer.readFrom ?? []).flatMap((id) => (id === 'gcontacts' ? [] : { name: serviceName(id) }))
 
-function originOf({ from, isInvitation, isForged }: Sent): Origin {
+export function originOf({ from, isInvitation, isTask, isForged }: Sent): Origin {
   if (isForged) return ofKind('forged')
+  if (isTask) return { kind: 'task', by: from }
   return isInvitation ? { kind: 'invitation', by: from } : { name: peopleIn(from)[0]?.address ?? from }
 }
 
@@ -343,7 +344,8 @@ export function passagesOf(message: Message, chat: Chat): Passage[] {
   const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)
   const invited = (message.across ? content.split('\n') : []).flatMap((text) => {
     const by = inviterIn(text, chat)
-    return by ? { of: { kind: 'invitation' as const, by }, text } : []
+    const of = message.hadRead?.of.find((one) => one.by === by) ?? { kind: 'invitation' as const, by }
+    return by ? { of, text } : []
   })
   // Each mail of a list has its row, and its writer there.
   const rows = isOfSeveral ? content.split(/\n(?=\d{1,2}\. )/).slice(1) : []

@@ -1,4 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
+import type { Teller } from '#chats/messages/message-fields'
 import { postAssistant20 } from '#chats/post'
 import { askAll, type Connected, connectedFor, type Told } from '#connectors/reads/ask-all-services'
 import type { Entry, Span } from '#connectors/reads/messages-plans-figures'
@@ -49,8 +50,8 @@ export async function tellAcross({ chat, text, said, background, generation }: A
     leftOut(told, closed, says),
   ]
   chat.accountsRead = true
-  const held = new Set(told.flatMap(({ entries }) => entries.flatMap(({ heldBy }) => heldBy || [])))
-  const of = Array.from(held, (by) => (by.includes('@') ? { kind: 'invitation' as const, by } : { name: inQuotes(by) }))
+  const held = told.flatMap(({ entries }) => entries.filter(({ heldBy }) => heldBy))
+  const of = [...new Map(held.map((one) => [`${one.isTask} ${one.heldBy}`, tellerOf(one)])).values()]
   await postAssistant20(chat, lines.filter(Boolean).join('\n\n'), {
     outsideText: true,
     across: kind,
@@ -60,6 +61,11 @@ export async function tellAcross({ chat, text, said, background, generation }: A
     ...(of.length > 0 && { hadRead: { of } }),
   })
   return { handled: true }
+}
+
+function tellerOf({ heldBy: by = '', isTask }: Entry): Teller {
+  if (isTask) return { kind: 'task', by }
+  return by.includes('@') ? { kind: 'invitation', by } : { name: inQuotes(by) }
 }
 
 async function withWriters(told: readonly Told[]): Promise<Told[]> {
