@@ -150,10 +150,10 @@ const foreign = {
     dzis prosze moj otworz znajdz dzieki osob pokaz kupic zamow sprawdz sprawdzic umow wyslij usun odwolaj chce dwoch ktora ktore ktory
     tez juz zeby wiec musze moge poniedzialek sroda srode piatek sobote niedziele
     poniedziałek wtorek środa środę czwartek piątek sobota sobotę niedziela niedzielę`,
-  cs: `a v na se je to že jak jaké jaký jaká co kdy kde kdo kolik stojí počasí pocasi mi mně mě zítra dnes do z nebo prosím díky děkuji vše
+  cs: `a v na se je to že jak jaké jaký jaká co kdy kde kdo kam kudy odkud který která které kolik stojí počasí pocasi mi mně mě zítra dnes do z nebo prosím díky děkuji vše
     otevři najdi přidej napiš připomeň jsem jsi jsou má mám můj moje si od po za dva dvě tady stránku proč není ale už jen také byl bylo byla včera myslíš moje moji jdi řekni ukaž
     pondělí úterý středa středu čtvrtek pátek sobota sobotu neděle neděli`,
-  sk: `a v na sa je to že ako aké aký aká čo kedy kde kto koľko stojí počasie pocasie mi mne ma zajtra dnes do z alebo nie áno prosím ďakujem
+  sk: `a v na sa je to že ako aké aký aká čo kedy kde kto kam odkiaľ ktorý ktorá ktoré koľko stojí počasie pocasie mi mne ma zajtra dnes do z alebo nie áno prosím ďakujem
     otvor nájdi pridaj napíš pripomeň som si sú má mám môj moje od po vo za dva dve tu stránku všetko pre dvoch
     pondelok utorok streda stredu štvrtok piatok sobota sobotu nedeľa nedeľu`,
   ro: `e și si în in la de pe cu o un a al cum ce cât când cand unde cine este sunt să mă mi îmi imi te ta mea meu mâine maine azi
@@ -275,6 +275,9 @@ function scriptOf(text: string): string | undefined {
   return others.length * 2 > letters.length ? scripts.find(([one]) => one.test(others.join('')))?.[1] : undefined
 }
 
+/** “Når kommer bussen?” is Norwegian, which knows “når”, and no Swedish, though that writes the same letters. */
+const unlisted = 0.9
+
 /**
  * All that a text may be written in: "Change la couleur" alone could be of three. Each line of a chat asks for the
  * language of the messages before it.
@@ -293,7 +296,8 @@ const tonguesOf = remembered((text): readonly string[] => {
     const isOrder = (word: string) => words.has(withoutObject(word)) || (code === 'es' && isSpanishOrder(word))
     const orders = code === 'es' || code === 'it' ? said.filter((word) => !words.has(word) && isOrder(word)) : []
     const isOwner = (word: string) => owners.includes(word) && !withS.includes(code)
-    const count = said.filter((word) => words.has(word) && !isOwner(word)).length + others.length + orders.length
+    const count =
+      said.filter((word) => words.has(word) && !isOwner(word)).length + others.length * unlisted + orders.length
     // "Note : Karim du service achats" could be German but for its colon, and "recadre-la" Spanish but for its hyphen.
     const spacing = code === 'fr' && /\p{L}(?:\s[:;!?]|-l(?:a|es?)(?!\p{L}))/u.test(text.slice(0, enough)) ? 0.5 : 0
     const joined = onlyThere[code]?.test(text.slice(0, enough)) ? 2.5 : 0
