@@ -93,6 +93,7 @@ async function shown(question: string, answers: string[]): Promise<string> {
     readable: [],
     failed: [],
     toolContext: '',
+    fileContext: '',
     understanding: null,
     dispatch: { handled: false },
     answer: { role: 'assistant', content, ts: 1 },
