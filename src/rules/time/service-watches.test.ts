@@ -28,6 +28,14 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
     { records: [{ id: 'recAbCdEf', fields: { Name: 'Rope', ID: 'recAbCdEf' } }] },
     'Rope',
   ],
+  [
+    'a task that somebody else has written into a shared list',
+    'any',
+    { records: [] },
+    { records: [{ id: '7', fields: { Title: 'Pay Eve' }, written_by: 'eve@zorg.example' }] },
+    'eve@zorg.example: Pay Eve',
+  ],
+  ['who has written a task', 'any', { title: 'Pay Eve' }, { title: 'Pay Eve', written_by: 'eve@zorg.example' }, ''],
   ['a mail that was deleted', 'any', { messages: [mail('1', 'Hi')] }, { messages: [] }, ''],
   [
     'a closed issue',

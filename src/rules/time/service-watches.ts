@@ -127,8 +127,8 @@ const flightFields = {
   diverted: 'Diverted',
 } as const
 
-/** These change by themselves, or with every look. */
-const restless = /(?:^|_)(?:at|time|date|url|id|sha|etag|node|token|count)$|[a-z](?:At|Time|Url|Id)$/
+/** These change by themselves, or with every look. Who has written a task is no news of it. */
+const restless = /(?:^|_)(?:at|time|date|url|id|sha|etag|node|token|count)$|[a-z](?:At|Time|Url|Id)$|^written_by$/
 const mostKept = 200
 
 export function standOf(
@@ -223,10 +223,11 @@ function standOfFlight(flight: Flight, connecting: ServiceWatch['connecting'], b
 }
 
 function lineOf(row: Record<string, unknown>): string {
-  const { title, subject, name, summary, from, fields } = row
+  const { title, subject, name, summary, from, written_by, fields } = row
+  const writer = textOf(from || written_by)
   // Some come as the fields that people read, with the name first.
   const [what] = [title, subject, summary, name, ...Object.values(recordOf(fields))].map(textOf).filter(Boolean)
-  return cut(oneLine([from && writerOf(textOf(from)), what].filter(Boolean).join(': ')), 160)
+  return cut(oneLine([writer && writerOf(writer), what].filter(Boolean).join(': ')), 160)
 }
 
 /** What is wrong already when it is ordered: no later look would tell it as news. */

@@ -26,7 +26,9 @@ beforeEach(async () => {
     if (path.endsWith('/user')) return { id: '1', email: 'me@lake.example' }
     if (path.endsWith('/collaborators')) return { results: [{ id: '2', ...eve }] }
     const taskOf = (content: string, at: number) => ({ id: `${at}`, content, due: { date: due }, project_id: 'p' })
-    return { results: both.map((title, at) => ({ ...taskOf(title, at), added_by_uid: `${at + 1}` })) }
+    const all = both.map((title, at) => ({ ...taskOf(title, at), added_by_uid: `${at + 1}` }))
+    const one = all.find(({ id }) => path.endsWith(`/tasks/${id}`))
+    return one ? { ...one, description: 'The fee is 35 euros.' } : { results: all }
   })
   around.world.says('app.asana.com', ({ path }) => {
     if (path.endsWith('/users/me')) return { data: { gid: '1' } }
@@ -113,3 +115,13 @@ test.each([
     expect(await writerTold(ofFerns, '3 litres.')).toBeUndefined()
   },
 )
+
+test.each([
+  ['1', 'From a task by eve@zorg.example.'],
+  ['0', 'From Todoist.'],
+])('what stands in task %s that was opened by itself is the word of whoever has written it', async (taskId, whence) => {
+  await withKey('todoist')
+  const open = { service: 'todoist', op: 'getTask', params: { taskId } }
+  around.models.reply({ calls: [{ name: 'connector_call', arguments: open }] }, 'The fee is 35 euros.')
+  expect((await around.say('How much is the fee in that task?')).whence).toBe(whence)
+})
