@@ -52,6 +52,12 @@ test.each([
     'Your seats are kept.',
     'Piraeus – Aegina · 09:15',
   ],
+  [
+    'Objednej kontrolu komína na čtvrtek',
+    ['Služba: Kontrola a čištění komínu (850 Kč)', '☑ 8–10 h'],
+    'Děkujeme.',
+    'Kontrola a čištění komínu (850 Kč)',
+  ],
   ['End my subscription, please', ['◉ No thanks, end my subscription'], 'Goodbye.', 'end my subscription'],
   ['Join on Thursday', ['12 € each', 'Thursday', 'Monday', 'Courses'], 'See you.', 'Thursday · Monday'],
   [

@@ -19,9 +19,11 @@ function wishedIn(line: string, wish: string): string[] {
   const named = isIn(wish, price) ? line : line.replace(price, ' ')
   const words = plain(named).match(/\p{L}{2,}/gu) ?? []
   const isWhole = words.length > 0 && words.every((word) => isIn(plain(wish), word))
-  const wanted = new Set(tellingIn(wish))
-  return [...(isWhole ? words : []), ...tellingIn(named).filter((word) => wanted.has(word))]
+  const wanted = new Set(tellingIn(wish).map(withoutEnding))
+  return [...(isWhole ? words : []), ...tellingIn(named).filter((word) => wanted.has(withoutEnding(word)))]
 }
+/** Who orders “kontrolu komína” gets “Kontrola komínu”. */
+const withoutEnding = (word: string) => (/^\p{L}{6,}$/u.test(word) ? word.slice(0, -1) : word)
 export const isOfWish = (line: string, wish: string): boolean => wishedIn(line, wish).length > 0
 
 /** First the thing, then its day and its hour, as one tells it. */
