@@ -389,6 +389,15 @@ test.each([
     },
   ],
   [
+    'beside the only field of a form, which is like a search, is',
+    true,
+    ['Show me', 'Order'],
+    {
+      '/': `<nav><form onsubmit="event.preventDefault(); location = '/pay'">${tile()}${tile('red')}<input type="search" value="8001"><button>Show me</button></form></nav>`,
+      '/pay': end,
+    },
+  ],
+  [
     'on a page that comes again with less, is',
     true,
     ['Order 1', 'Order 2'],

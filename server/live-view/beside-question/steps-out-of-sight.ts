@@ -135,7 +135,8 @@ export function noteStep(
   while (own && othersLike(own, pressed!).length === 0) own = above(own)
   const way = pressed?.closest<HTMLAnchorElement>('a[href]')
   const isWay = /^http/.test(way?.href ?? '') && way!.href.split('#')[0] !== location.href.split('#')[0]
-  const fields = Array.from(pressed?.closest('form')?.elements ?? []).filter(
+  const form = pressed?.closest('form')
+  const fields = Array.from(form?.elements ?? []).filter(
     (one) => one.localName !== 'button' && one.checkVisibility() && !one.matches('[type=submit], [type=image]'),
   )
   const isSearch = fields.length === 1 && fields[0]!.matches('[type=search], [name=q], search *, [role=search] *')
@@ -143,7 +144,11 @@ export function noteStep(
   const inLayer = isFixed ? there.filter(({ one }) => layer!.contains(one)).length : 0
   const menus = 'header, nav, footer, [role=navigation]'
   const isInRow = (one: Element | null): boolean => one !== null && (rows.has(one) || isInRow(above(one)))
-  const isForAll = ({ one, weight }: Settable) => weight === 2 && !one.closest(menus) && !isInRow(one)
+  // How often something comes may be set beside the only field, a postcode.
+  const isInSearch = (one: Element) =>
+    isSearch && one !== pressed && !fields.includes(one) && form?.contains(one) === true
+  const isForAll = ({ one, weight }: Settable) =>
+    weight === 2 && (isInSearch(one) || (!one.closest(menus) && !isInRow(one)))
   return {
     seen: seen.map((one) => {
       const { under, says, weight, top, bottom } = one
