@@ -12,7 +12,7 @@ export function withoutCodesOf(text: string, query: string, own: string): string
     Array.from(text.matchAll(asWritten(code)))
       .slice(0, mostPlaces)
       .some(({ 0: shown, index }) => isCodeAt(text, index, shown, query))
-  const codes = (query.match(eachWord) ?? []).filter((word) => /\d/.test(word) && word.length > 3 && !isYear(word))
+  const codes = (query.match(eachWord) ?? []).filter((word) => word.length > 3 && mayBeCode.test(word) && !isYear(word))
   const told = codes.filter((code) => !asWritten(code).test(own) && isTold(code))
   if (told.length === 0) return query
   return told
@@ -22,6 +22,8 @@ export function withoutCodesOf(text: string, query: string, own: string): string
     .trim()
 }
 const mostPlaces = 50
+/** “K7QX2M”, “4821” and “XKWQTR”, as no hotel is called */
+export const mayBeCode = /\d|(?<![A-Z])(?=[A-Z]*[B-DF-HJ-NP-TV-XZ]{3})[A-Z]{6}(?![A-Z])/
 const eachWord = new RegExp(
   `\\d{2,4}(?: \\d{2,4})+|(?:(?!${unspaced})[\\p{L}\\d.!#$%&*+=@^_~-])*(?!${unspaced})[\\p{L}\\d]`,
   'gu',

@@ -1,6 +1,6 @@
 import { wordsOfUser } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
-import { withoutCodesOf } from '#rules/safety/codes-searched'
+import { mayBeCode, withoutCodesOf } from '#rules/safety/codes-searched'
 import { namesSecret } from '#rules/safety/told-secrets'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 
@@ -11,7 +11,7 @@ type Searching = Pick<PreparedTurn, 'chat'> & Partial<Pick<AnsweringTurn, 'toolC
  * the room. So it is left out, unless the user has written it or now asks about a code.
  */
 export function withoutCodesRead(query: string, { chat, toolContext = '', fileContext = '' }: Searching): string {
-  if (!/\d/.test(query)) return query
+  if (!mayBeCode.test(query)) return query
   const { messages } = chat
   const own = wordsOfUser(messages)
   if (namesSecret(own.at(-1) ?? '')) return query
