@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Press } from '#rules/pages/press'
-import { unpack } from '#rules/pages/read-request'
+import { aPress, unpack } from '#rules/pages/read-request'
 import { tell } from '#rules/pages/tell-sending'
 import { ledTo } from './causes'
 
@@ -43,6 +43,35 @@ test('of an open list of prices only the entry counts that was chosen there', ()
   const now: Press = { ...press, label: 'Order', page: pageWith([], packs[1]!) }
   const it = unpack('request', 'POST', 'https://a.example/orders', `pack=${packs[1]}`)
   expect(tell(it, ledTo(now, before)).lines).toEqual(['Pack: 20 pills £5'])
+})
+
+test.each([
+  ['no longer, once one has led on', [], ['Travel 15 €']],
+  ['as long as they may be taken as well', ['Fire 70 €'], ['Travel 15 €', 'Fire 70 €']],
+])('of things that are buttons with their prices those of the others are kept %s', (_, still, prices) => {
+  const pageWith = (...controls: string[]): Press['page'] => ({
+    ...{ url: 'https://a.example/', text: ['Travel 15 €', 'What shall we sweep?', ...controls].join('\n') },
+    elements: controls.map((text) => ({ text })),
+  })
+  const press = { kind: 'press', around: '', filled: [] } as const
+  const before: Press = { ...press, label: 'Stove 95 €', page: pageWith('Fire 70 €', 'Stove 95 €') }
+  expect(ledTo({ ...press, label: 'Done', page: pageWith(...still, 'Done') }, before).costBefore).toEqual(prices)
+})
+
+test.each([
+  ['unchecked', '☐ Wash, 24 €'],
+  // The page doesn't let it go.
+  ['checked', 'Wash, 24 €'],
+])('an extra that was turned off right before is told as what it is by then: %s', (value, line) => {
+  const pageWith = (sum: string, value: string): Press['page'] => ({
+    ...{ url: 'https://a.example/', text: `Wash, 24 €\n${sum}\nBook now` },
+    elements: [{ text: 'Wash', type: 'submit', role: 'switch', value }, { text: 'Book now' }],
+  })
+  const press = { kind: 'press', filled: [] } as const
+  const before: Press = { ...press, label: 'Wash', around: 'Wash, 24 €', page: pageWith('8 days · 80 €', 'checked') }
+  const now: Press = { ...press, label: 'Book now', around: '8 days · 56 €', page: pageWith('8 days · 56 €', value) }
+  const { lines } = tell(unpack('page', aPress, 'https://a.example/', ''), ledTo(now, before))
+  expect(lines.filter((one) => one.includes('Wash'))).toEqual([line])
 })
 
 test.each([

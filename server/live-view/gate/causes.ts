@@ -2,11 +2,11 @@ import { sumIn } from '#rules/money'
 import { placeOf } from '#rules/pages/browser-address'
 import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { refusesTracking } from '#rules/pages/cookie-walls'
-import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
+import { isWhole, pricesIn, pricesShown, withBefore, withoutOtherTiles } from '#rules/pages/costs'
 import { formOf, isChoice, isSeat, isShowing, speaksOfDeed } from '#rules/pages/deed-facts'
 import { hasTurned } from '#rules/pages/page-controls'
 import type { Press } from '#rules/pages/press'
-import { headingOf, isControl, isIn, notIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { headingOf, isControl, isIn, notIn, onlyGoesOn, turnedTo } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { maySayMore, setOn } from '#rules/pages/set-choices'
@@ -55,7 +55,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   const { page, label, around, after = '' } = latest
   const isSame = page.url === now.page.url
   // An open list shows the prices of all its entries. So only the prices from before count.
-  const cost = isInList(label, now.page) ? (latest.costBefore ?? []) : costUpTo(latest, now.page.isQuestion)
+  const cost = isInList(label, now.page) ? (latest.costBefore ?? []) : costUpTo(latest, now.page)
   const known = {
     ...now,
     costBefore: cost,
@@ -145,17 +145,27 @@ const isInList = (label: string, { elements = [] }: Press['page']) =>
 const isOnWay = (label: string) => isChoice(plain(label)) || onlyGoesOn(label)
 
 /** The prices that were told on the way. The last step of a form often has none, nor has the question whether one is sure. */
-function costUpTo(latest: Press, isAsked = false): readonly string[] {
+function costUpTo(latest: Press, next: Press['page']): readonly string[] {
   const { label, around, page, costBefore } = latest
-  if (!isOnWay(label) && !isAsked) return sumIn(around) && isWhole(around) ? [around] : []
-  return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
+  if (hasTurnedOff(latest, next) && !next.isQuestion) return costBefore ?? []
+  if (!isOnWay(label) && !next.isQuestion) return sumIn(around) && isWhole(around) ? [around] : []
+  const shown = pricesShown(pricesIn(page, label), latest, false)
+  // Of what lies behind a question of the site nothing is gone.
+  const taken = next.isQuestion ? shown : withoutOtherTiles(shown, latest, next)
+  return withBefore(taken.slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
+
+/** An extra was on, and is no more. Some pages turn it on again. */
+const hasTurnedOff = (press: Press, { elements = [] }: Press['page']) =>
+  turnedTo(press).startsWith('☐') && !elements.some((one) => one.text === press.label && one.value === 'checked')
 
 /**
  * The row of the press before, if it still says what this one is about. Not where that press has only led on to the next thing, such as “›” to the next lamp.
  */
-function rowBefore({ label, around, page }: Press, now: Press): string {
+function rowBefore(latest: Press, now: Press): string {
+  const { label, page } = latest
+  const around = hasTurnedOff(latest, now.page) ? latest.around.replace(label, () => `☐ ${label}`) : latest.around
   if (isCountedOn(around, now.page.text)) return ''
   const there = countOf(label, now.page.elements)
   const isStillThere = label !== now.label && there > 0 && there >= countOf(label, page.elements)

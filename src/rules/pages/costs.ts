@@ -22,7 +22,7 @@ export function pricesIn(page: Press['page'], label: string): string[] {
     .filter(isBox)
     .map((box) => [oneLine(box.text), box.value === 'checked' ? '☑' : left(box)] as const)
     .sort(([one], [other]) => other.length - one.length)
-  const markOf = (line: string) => marks.find(([name]) => beginsWith(line, name))?.[1]
+  const markOf = (line: string) => marks.find(([name]) => isPriceOf(line, name))?.[1]
   const chosen = elements.flatMap((one) =>
     !isBox(one) && one.value && isMoney([one.text, one.value]) ? [one.text, one.value].filter(Boolean).join(': ') : [],
   )
@@ -30,6 +30,9 @@ export function pricesIn(page: Press['page'], label: string): string[] {
   return [...new Set([...lines, ...chosen.map(oneLine)])].map((line) => [markOf(line), line].filter(Boolean).join(' '))
 }
 const beginsWith = (line: string, name: string) => line === name || line.startsWith(`${name} `)
+/** “Wash, 24 €” is the price of “Wash”, and “Family-size pizza” another thing than “Family”. */
+const isPriceOf = (line: string, name: string) =>
+  beginsWith(line, name) || (line.startsWith(name) && /^[,;:(]/.test(line.slice(name.length)))
 /** Of several things of which one can be had, this is another one. */
 const notTaken = '○'
 const isOption = ({ type, role }: Control) => type === 'radio' || role === 'radio'
@@ -156,6 +159,35 @@ function slotsLeft({ label, chosen = [], page }: Press): string[] {
   return names.filter((name) => forms.has(formOf(name)) && !taken.includes(name) && isSlot(name))
 }
 
+/**
+ * Of buttons that lie together, each with its price, one has led on to a page that has none of the others: so they weren't taken. What stands elsewhere may have
+ * been, and stays.
+ */
+export function withoutOtherTiles(
+  prices: readonly string[],
+  { label, page }: Press,
+  next: Press['page'],
+): readonly string[] {
+  const isTile = (one: Control) => !isBox(one) && !one.href && !one.value && sumIn(one.text) !== ''
+  const tilesOn = ({ elements = [] }: Press['page']) => elements.filter(isTile).map(({ text }) => oneLine(text))
+  const own = oneLine(label)
+  const tiles = tilesOn(page)
+  const still = tilesOn(next)
+  if (!tiles.includes(own) || tiles.some((tile) => tile !== own && still.includes(tile))) return prices
+  // A tile may have its name and below that what it costs.
+  const isOf = (tile: string, line: string) => ` ${tile} `.includes(` ${line} `)
+  const isOfTile = (line: string) => tiles.some((tile) => isOf(tile, line))
+  const parts: string[][] = [[]]
+  for (const line of page.text.split('\n').map(oneLine).filter(Boolean))
+    if (isOfTile(line)) parts.at(-1)!.push(line)
+    else parts.push([line], [])
+  // What a frame says may stand there twice.
+  const isOwn = (part: string[]) => part.some((line) => isOf(own, line))
+  const beside = parts.filter(isOwn).flat()
+  const elsewhere = parts.filter((part) => !isOwn(part)).flat()
+  return prices.filter((line) => isOf(own, line) || !beside.includes(line) || elsewhere.includes(line))
+}
+
 /** Of a list of things, each with a field for how many of it are wanted, those that have none. */
 function countsLeft(lines: readonly string[], { page }: Press): string[] {
   const { elements = [] } = page
@@ -262,7 +294,8 @@ export function tickedIn({ page: { elements = [] }, label, form, around }: Press
 
 export type Control = NonNullable<Press['page']['elements']>[number]
 const isBox = ({ type, role, text, value }: Control) =>
-  /^(?:checkbox|radio|switch)$/.test(type || role || '') && text !== '' && Boolean(value)
+  // Many a switch is a button that has this role.
+  [type, role].some((kind = '') => /^(?:checkbox|radio|switch)$/.test(kind)) && text !== '' && Boolean(value)
 
 /** Fields whose words decide what is paid, or how often. */
 export const costly =

@@ -194,12 +194,12 @@ test.each<[string, string, string[], string[]]>([
 })
 
 test.each<[chosen: string, lines: string[]]>([
-  ['Sofa', ['☑ Sofa 12 €', '☐ Carried down 9 €']],
-  ['', ['☐ Sofa 12 €', '☐ Fridge 18 €', '☐ Carried down 9 €']],
+  ['Sofa', ['☑ Sofa 12 €', '☐ Carried down, 9 €']],
+  ['', ['☐ Sofa 12 €', '☐ Fridge 18 €', '☐ Carried down, 9 €']],
 ])('of things of which one can be had only that one is told with its price: %s', (chosen, lines) => {
   const boxes = ['Sofa', 'Fridge'].map((text) => ({ text, type: 'radio', value: text === chosen ? 'checked' : 'no' }))
   const elements = [...boxes, { text: 'Carried down', type: 'checkbox', value: 'no' }]
-  const page = { url: 'https://a.example/', text: 'Sofa 12 € Fridge 18 €\nCarried down 9 €\nNext', elements }
+  const page = { url: 'https://a.example/', text: 'Sofa 12 € Fridge 18 €\nCarried down, 9 €\nNext', elements }
   const it = unpack('request', 'POST', 'https://a.example/x', 'id=5')
   expect(tell(it, { kind: 'press', label: 'Next', around: '', filled: [], page }).lines).toEqual(lines)
 })
