@@ -69,8 +69,14 @@ async function tabTo(page: Page, controls: string[]): Promise<void> {
   expect(left).toEqual([])
 }
 
+/** It comes with the next frame, which a busy machine draws late. */
 const hasFocus = (page: Page, box: string) =>
-  page.evaluate((box) => document.querySelector(box)!.contains(document.activeElement), box)
+  page
+    .waitForFunction((box) => document.querySelector(box)!.contains(document.activeElement), box, { timeout: 5000 })
+    .then(
+      () => true,
+      () => false,
+    )
 
 /** Without one, nothing leads to the list of apps. */
 const putPackage = (folder: string) => writeFileSync(join(folder, 'Vexora.apk'), 'an app')
