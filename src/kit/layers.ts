@@ -199,10 +199,9 @@ const control = [
 
 /** Those that Tab leads to. */
 function controlsIn(element: HTMLElement): HTMLElement[] {
+  // The page around it is “hidden” for a second more, while the first picture fades.
+  const isHidden = (one: HTMLElement) => element.contains(one.closest('.hidden, [hidden]'))
   return Array.from(element.querySelectorAll<HTMLElement>(control)).filter(
-    (one) =>
-      one.tabIndex >= 0 &&
-      !one.closest('.hidden, [hidden]') &&
-      one.checkVisibility?.({ visibilityProperty: true }) !== false,
+    (one) => one.tabIndex >= 0 && !isHidden(one) && one.checkVisibility?.({ visibilityProperty: true }) !== false,
   )
 }
