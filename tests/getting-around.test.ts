@@ -69,14 +69,8 @@ async function tabTo(page: Page, controls: string[]): Promise<void> {
   expect(left).toEqual([])
 }
 
-/** It comes with the next frame, which a busy machine draws late. */
 const hasFocus = (page: Page, box: string) =>
-  page
-    .waitForFunction((box) => document.querySelector(box)!.contains(document.activeElement), box, { timeout: 5000 })
-    .then(
-      () => true,
-      () => false,
-    )
+  page.evaluate((box) => document.querySelector(box)!.contains(document.activeElement), box)
 
 /** Without one, nothing leads to the list of apps. */
 const putPackage = (folder: string) => writeFileSync(join(folder, 'Vexora.apk'), 'an app')
