@@ -41,6 +41,23 @@ test('without a speech server the browser listens, and what it hears before Send
   expect([composerField()!.value, dictation.since]).toEqual(['We need bread. And butter.', 0])
 })
 
+test.each([
+  ['', 'I could not hear that clearly'],
+  ['We need bread.', 'Dictation ready'],
+])('who ends a dictation in which the browser has heard “%s” is told what came of it', async (words, told) => {
+  freshState()
+  openPage()
+  vi.stubGlobal('webkitSpeechRecognition', Recognition)
+  fleet.health[RELAY65] = { ok: true, providers: { transcribe: false, gemini: false } }
+  await toggleDictation105()
+  const { last } = Recognition
+  last.stop = () => last.onend()
+  if (words) last.hears([words, true])
+  expect(document.body.textContent).not.toContain(told)
+  await toggleDictation105()
+  expect(document.body.textContent).toContain(told)
+})
+
 test('without a microphone nobody is told to speak', async () => {
   freshState()
   openPage()

@@ -3,8 +3,9 @@ import { state } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { state as fleet } from '#relay/nodes'
 import { canRecognise } from '#voice/call/recognition'
-import { dictation } from '#voice/dictation/now'
+import { dictation, isAwaited } from '#voice/dictation/now'
 import { placeWords } from '#voice/dictation/placing'
+import { tellResult } from '#voice/dictation/write-down'
 import { offerEars } from '#voice/transcribe/server-form'
 
 /** Whether nobody listens here whom the user has set up. What isn't known yet counts as there. */
@@ -28,6 +29,7 @@ export function dictateByBrowser(): void {
     interimResults: true,
     continuous: true,
   })
+  const heard: string[] = []
   let written = 0
   let trouble = ''
   let end = () => {}
@@ -35,7 +37,9 @@ export function dictateByBrowser(): void {
     const all = Array.from(results)
     for (; all[written]?.isFinal; written += 1) {
       const words = all[written]![0]?.transcript.trim()
-      if (words) placeWords(words, { chatId, before: '' })
+      if (!words) continue
+      heard.push(words)
+      placeWords(words, { chatId, before: '' })
     }
     dictation.hearing = all
       .slice(written)
@@ -53,9 +57,11 @@ export function dictateByBrowser(): void {
     if (dictation.stop && !trouble) return recognition.start()
     Object.assign(dictation, { since: 0, stop: null, hearing: '' })
     repaint()
+    const isSending = isAwaited()
     end()
     if (trouble === 'not-allowed') notify20('fail', 'The microphone is unavailable just now — type it instead.')
     else if (trouble) offerEars(noEars)
+    else if (!isSending) tellResult(heard)
   }
   dictation.since = Date.now()
   dictation.stop = () => {

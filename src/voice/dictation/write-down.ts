@@ -122,7 +122,8 @@ export function throwAway(): void {
   repaint()
 }
 
-function tellResult(texts: readonly string[]): void {
+/** Also that nothing was heard. */
+export function tellResult(texts: readonly string[]): void {
   if (texts.length === 0) return void notify20('action', 'I could not hear that clearly — try again.')
   // Whoever has stopped it there can go on writing.
   if (isDesktop19() && document.activeElement?.id === 'micBtn20') focusComposer()
