@@ -120,6 +120,10 @@ const spoken = [
     'volgende week|w przyszłym tygodniu|nästa vecka|næste uge|neste uke|příští týden|budúci týždeň|jövő héten|ensi viikolla|ensi viikon|haftaya|gelecek hafta|на следующей неделе|наступного тижня|săptămâna viitoare',
     'next week',
   ],
+  [
+    'volgende maand|w przyszłym miesiącu|nästa månad|næste måned|neste måned|příští měsíc|budúci mesiac|jövő hónap(?:ban)?|ensi kuussa|ensi kuun|gelecek ay|önümüzdeki ay|в следующем месяце|наступного місяця|luna viitoare',
+    'next month',
+  ],
   ['w przyszł[yą]|nästa|næste|neste', 'next'],
   ['rano', 'morning'],
   ['po południu', 'afternoon'],
@@ -147,7 +151,7 @@ const partOfDay = [
   [/dagmiddag/gu, 'dag afternoon'],
   [/dagavond/gu, 'dag evening'],
   [/(?<=(?:周|星期)[一二三四五六日天])、(?=周|星期)/gu, '和'],
-  [/(?<=every month) (?:op de |den |dnia )?(\d{1,2})(?:(?:st)?e|de|\.|:e)?(?= )/gu, ' on the $1th'],
+  [/(?<=(?:every|next) month) (?:op de |den |dnia )?(\d{1,2})(?:(?:st)?e|de|\.|:e)?(?= )/gu, ' on the $1th'],
 ] as const
 /** "Elke dag 8:00 en 22:00", "pon i wt 18:00" */
 const joined = /(?<=\S) (?:en|i|oraz|och|og|ja|a(?! les)|és|și|ve|и|і|та|και|dan) (?=\S)/gu

@@ -215,7 +215,7 @@ function dayNamed(
   today: Day,
 ): Day | null | undefined {
   if (plusDays !== undefined) return addDays(today, plusDays)
-  if (plusMonths) return monthsLater(today, plusMonths)
+  if (plusMonths !== undefined) return monthsAhead(today, plusMonths, date?.d)
   if (weekdays && places) return nextPlaced(weekdays, places[0]!, today)
   if (weekdays && isNextWeek) return addDays(today, 7 - weekdayOf(today) + weekdays[0]!)
   if (weekdays) {
@@ -236,6 +236,13 @@ function dayNamed(
     ? inYear(date.y)
     : [today.y, today.y + 1].map(inYear).find((day) => dayText(day) >= dayText(today))
   return found && isRealDay(found) ? found : null
+}
+
+/** "In a month", and "the 5th of next month", where that has such a day. */
+function monthsAhead(today: Day, months: number, d?: number): Day | null {
+  if (!d || d < 0) return monthsLater(d ? { ...today, d: 31 } : today, months)
+  const day = { ...monthsLater({ ...today, d: 1 }, months), d }
+  return isRealDay(day) ? day : null
 }
 
 /** "Friday the 13th" is the next one that there is. Null for "Monday 19 January" in a year in which that is a Tuesday. */

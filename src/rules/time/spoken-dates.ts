@@ -36,6 +36,20 @@ function nextWeek(reader: Reader): boolean {
   return false
 }
 
+/** "Next month", "of next month", "du mois prochain", "下下个月": how many months ahead, and 0 for this one. */
+function monthAhead(reader: Reader): number | null {
+  const before = reader.at
+  if (beforeMonth.test(reader.pieces[reader.at]?.form ?? '')) reader.at += 1
+  skipOn(reader)
+  const named = reader.take('next')
+  const isAfterNext = named === 1 && reader.pieces[reader.at - 1]!.form === '下' && reader.take('next') === 1
+  const isMonth = reader.take('ofMonth') !== null || reader.take('months') === 1
+  const ahead = isMonth ? (named ?? reader.take('next')) : null
+  if (ahead === null) reader.at = before
+  return ahead !== null && isAfterNext ? 2 : ahead
+}
+const beforeMonth = /^(?:du|do|im|in)$/
+
 /** Months of languages in which nobody says "Juni 10". */
 const dayStandsFirst =
   /^(?:januar|jänner|februar|feber|märz|mai|juni|juli|oktober|okt|dezember|dez|janvier|février|avril|juin|juillet|août|septembre|octobre|novembre|décembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre)$/
@@ -77,6 +91,14 @@ export const day: Step = (reader) => {
     }
     return true
   }
+  // "Next month on the 5th"
+  const months = monthAhead(reader)
+  if (months !== null) {
+    skipOn(reader)
+    const date = dateIn(reader, true)
+    if (date?.d && !date.mo) Object.assign(said, { date, plusMonths: months })
+    return said.date !== undefined
+  }
   const which = reader.take('next')
   const isNext = which === 1
   const isAfterNext = isNext && reader.pieces[reader.at]?.form === '下' && reader.take('next') === 1
@@ -107,6 +129,8 @@ export const day: Step = (reader) => {
   }
   const date = dateIn(reader, isLed)
   if (date) said.date = date
+  const ahead = date && !date.mo ? monthAhead(reader) : null
+  if (ahead !== null) said.plusMonths = ahead
   return date !== null
 }
 
@@ -218,7 +242,7 @@ function dateByOrdinal(reader: Reader): Partial<Day> | null {
   const mo = reader.take('month')
   if (mo !== null) return { d, mo }
   const isMonthly = reader.look('every') === month || reader.said.every === 'month'
-  return isMonthly || reader.take('ofMonth') !== null ? { d } : null
+  return isMonthly || isOfMonth(reader) || reader.take('ofMonth') !== null ? { d } : null
 }
 
 /** "December 24" */
@@ -241,8 +265,15 @@ function dayFirst(reader: Reader, isLed: boolean): Partial<Day> | null {
   skipOn(reader)
   const mo = reader.take('month')
   if (mo !== null) return { d, mo }
-  const isDated = isOrdinal || reader.look('every') === month || (isLed && endsAsDate(reader))
+  const isDated = isOrdinal || reader.look('every') === month || (isLed && (endsAsDate(reader) || isOfMonth(reader)))
   return isDated ? { d } : null
+}
+
+function isOfMonth(reader: Reader): boolean {
+  const { at } = reader
+  const isNamed = monthAhead(reader) !== null
+  reader.at = at
+  return isNamed
 }
 
 /** "Le 14 à 11h" is a date, and "le 14 juillet" another. "Les 14" are things. */

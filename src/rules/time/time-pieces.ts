@@ -1,6 +1,7 @@
 import { type Day, dayOf } from '#rules/time/calendar'
 import { shownDateAt } from '#rules/time/shown-dates'
 import { longestTimeWord, timeWords, type Word } from '#rules/time/time-words'
+import { figureOf } from '#rules/time/without-blanks'
 import { once } from '#rules/worked-out-once'
 
 /** A word, number or time of day within a text. */
@@ -200,17 +201,27 @@ function shortDate(rest: string, before: string): { length: number; piece: Parti
 }
 const yearsNear = 3
 
+/** "五号", and neither "5号线" nor "三号楼" */
+const numbered = '[号號](?![线線楼樓门門桌房馆館室厅廳院机機车車店])'
+const dayInWords = new RegExp(`^([一二三四五六七八九十]{1,3})${numbered}`)
+const plainNumber = new RegExp(
+  `^(\\d{1,4})(st|nd|rd|th|º|°|er|${numbered}|日|\\.(?=\\s(?:\\p{L}|\\d{1,2}:\\d\\d)))?(?!(?<![号號日])\\d|[.,:/-]\\d|[%€$£])`,
+  'u',
+)
+
 function numberAt(rest: string, before: string): { length: number; piece: Partial<Piece> } | null {
+  const [inWords, day = ''] = dayInWords.exec(rest) ?? []
+  if (inWords) {
+    const value = Number(figureOf(day))
+    return { length: inWords.length, piece: { words: [{ sense: 'number', value }], isOrdinal: true } }
+  }
   const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
   const written = /^(\d{1,2})\.\s?(\d{1,2})\.(?:\s?(\d{4}))?/.exec(rest)
   const slashed = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?!\d)/.exec(rest)
   const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
   const half = /^\d{1,2}[.,]\d(?=\s?\p{L})/u.exec(rest)?.[0]
   // "3号9点" has no blank between its numbers.
-  const plain =
-    /^(\d{1,4})(st|nd|rd|th|º|°|er|号|號|日|\.(?=\s(?:\p{L}|\d{1,2}:\d\d)))?(?!(?<![号號日])\d|[.,:/-]\d|[%€$£])/u.exec(
-      rest,
-    )
+  const plain = plainNumber.exec(rest)
   const short = iso ? null : shortDate(rest, before)
   if (short) return short
   const date = iso ? dayOf(iso) : null

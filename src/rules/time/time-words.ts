@@ -160,7 +160,7 @@ const rows: readonly Row[] = [
   [
     'months',
     {
-      1: 'month, months, monat, monate, monaten, mes, meses, mois, mese, mesi, mês, 月, 个月, 個月',
+      1: 'month, months, monat, monats, monate, monaten, mes, meses, mois, mese, mesi, mês, 月, 个月, 個月',
       12: 'year, years, jahr, jahre, jahren, año, años, année, années, anno, anni, ano, anos, 年',
     },
   ],

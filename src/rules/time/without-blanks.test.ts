@@ -53,6 +53,8 @@ test.each([
   ['한시라도 빨리 두 시간 동안', '한시라도 빨리 두 시간 동안'],
   ['会議は星期四', '会議は星期四'],
   ['星期四上午9点', '星期四上午9点'],
+  ['来月5日', 'the 5th of next month'],
+  ['다음 달 15일에 병원', 'the 15th of next month 병원'],
 ])('“%s” is at “%s”', (text, inEnglish) => expect(withTimesOfEast(text).replace(/\s+/g, ' ').trim()).toBe(inEnglish))
 
 test.each([

@@ -33,7 +33,8 @@ const inWords = new RegExp(
   'gu',
 )
 
-function figureOf(said: string): string {
+/** "十五" and "열한" */
+export function figureOf(said: string): string {
   if (korean.includes(said)) return String(korean.indexOf(said) + 1)
   const [tens, ones] = said.includes('十') ? said.split('十') : ['零', said]
   return String(10 * han.indexOf(tens || '一') + han.indexOf(ones || '零'))
@@ -63,6 +64,10 @@ function inAnyText(text: string): string {
         /(?:(\d{4}) ?[年년] ?)?(\d{1,2}) ?[月월] ?(\d{1,2}) ?[일日](?:에|に|の)?/gu,
         (_, year = '', month, day) => ` ${day} ${months[month - 1]} ${year} `,
       )
+      .replace(
+        /(?:(?<!再)([来今])月|(?<!다)(다음|이번) ?달)[の의]?\s?(\d{1,2}) ?[日일](?:에|に|の)?/gu,
+        (_, ja, ko, day) => ` the ${day}th of ${ja === '来' || ko === '다음' ? 'next' : 'this'} month `,
+      )
       .replace(/([일월화수목금토])요일(?:에)?|([日月火水木金土])曜日?(?:に|の)?/gu, (_, ko = '?', ja = '?') => {
         return ` ${weekdays[Math.max('일월화수목금토'.indexOf(ko), '日月火水木金土'.indexOf(ja))]} `
       })
@@ -80,7 +85,7 @@ function inAnyText(text: string): string {
 
 /** “토요일 오후 3시 반”, “11月5日の午後3時”: the same times as they are told in English, with all else in its place. */
 export function withTimesOfEast(text: string): string {
-  return /[\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]/u.test(text) ? inAnyText(text) : text
+  return /[\p{Script=Hangul}\p{Script=Hiragana}\p{Script=Katakana}]|[来今]月/u.test(text) ? inAnyText(text) : text
 }
 
 const span = /(\d+)\s?(分|분|時間|시간|日|일)\s?([半반])?\s?(?:後|뒤|후)(?:에|に)?/gu
