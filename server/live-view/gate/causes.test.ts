@@ -74,6 +74,15 @@ test.each([
   expect(lines.filter((one) => one.includes('Wash'))).toEqual([line])
 })
 
+test('what was chosen from the start and leads on when it is pressed keeps its price', () => {
+  const plan = { text: 'Premium', type: 'submit', role: 'switch', value: 'checked' }
+  const page = { url: 'https://a.example/', text: 'Premium, 99 €\nBasic, 9 €', elements: [plan] }
+  const before: Press = { kind: 'press', filled: [], label: 'Premium', around: 'Premium, 99 €', page }
+  const last = { url: 'https://a.example/last', text: 'Nearly done\nBook now', elements: [{ text: 'Book now' }] }
+  const now: Press = { kind: 'press', filled: [], label: 'Book now', around: 'Book now', page: last }
+  expect(tell(unpack('page', aPress, 'https://a.example/', ''), ledTo(now, before)).lines).toEqual(['Premium, 99 €'])
+})
+
 test.each([
   ['buys the lamp that lies there now', 'Buy', ['Blue lamp · 29.90 €']],
   // Its row has gone, and only that says what comes back.

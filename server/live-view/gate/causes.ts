@@ -156,9 +156,11 @@ function costUpTo(latest: Press, next: Press['page']): readonly string[] {
 }
 const mostPrices = 3
 
-/** An extra was on, and is no more. Some pages turn it on again. */
-const hasTurnedOff = (press: Press, { elements = [] }: Press['page']) =>
-  turnedTo(press).startsWith('☐') && !elements.some((one) => one.text === press.label && one.value === 'checked')
+/** An extra was on, and is no more. Some pages turn it on again, and one that has gone may have led on to its order. */
+const hasTurnedOff = (press: Press, { elements = [] }: Press['page']) => {
+  const there = elements.filter(({ text, value }) => text === press.label && value)
+  return turnedTo(press).startsWith('☐') && there.length > 0 && !there.some(({ value }) => value === 'checked')
+}
 
 /**
  * The row of the press before, if it still says what this one is about. Not where that press has only led on to the next thing, such as “›” to the next lamp.
