@@ -30,9 +30,12 @@ export function pricesIn(page: Press['page'], label: string): string[] {
   return [...new Set([...lines, ...chosen.map(oneLine)])].map((line) => [markOf(line), line].filter(Boolean).join(' '))
 }
 const beginsWith = (line: string, name: string) => line === name || line.startsWith(`${name} `)
-/** “Wash, 24 €” is the price of “Wash”, and “Family-size pizza” another thing than “Family”. */
-const isPriceOf = (line: string, name: string) =>
-  beginsWith(line, name) || (line.startsWith(name) && /^[,;:(]/.test(line.slice(name.length)))
+/** “Wash, 24 €” and “洗車2400円” are the prices of “Wash” and “洗車”, and “Family-size pizza” is another thing than “Family”. */
+function isPriceOf(line: string, name: string): boolean {
+  const rest = line.startsWith(name) ? line.slice(name.length) : ''
+  const isAtOnce = !/\p{Nd}$/u.test(name) && sumIn(rest) !== '' && rest.startsWith(sumIn(rest))
+  return beginsWith(line, name) || /^[,;:(،؛、，；：（]/.test(rest) || isAtOnce
+}
 /** Of several things of which one can be had, this is another one. */
 const notTaken = '○'
 const isOption = ({ type, role }: Control) => type === 'radio' || role === 'radio'

@@ -204,6 +204,16 @@ test.each<[chosen: string, lines: string[]]>([
   expect(tell(it, { kind: 'press', label: 'Next', around: '', filled: [], page }).lines).toEqual(lines)
 })
 
+test.each(['洗車、2400円', '洗車（2,400円）', '洗車2,400円', 'غسيل، 24 €'])(
+  'in whatever signs its price is written, an extra that isn’t ticked is told as that: %s',
+  (price) => {
+    const elements = [{ text: /^\p{L}+/u.exec(price)![0], type: 'checkbox', value: 'no' }]
+    const page = { url: 'https://a.example/', text: `${price}\nOK`, elements }
+    const it = unpack('request', 'POST', 'https://a.example/x', 'id=5')
+    expect(tell(it, { kind: 'press', label: 'OK', around: '', filled: [], page }).lines).toEqual([`☐ ${price}`])
+  },
+)
+
 test.each([
   ['checkbox', 'unchecked', ['Sat 9 · In all 239 €', '☐ Wood 14 €']],
   ['checkbox', 'checked', ['☑ wood', 'Sat 9 · Wood 14 € · In all 239 €']],
