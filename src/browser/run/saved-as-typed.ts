@@ -52,9 +52,11 @@ const isSaved = ({ task }: Job, { isAhead, isByPage, isSince, isPictured, isGive
   plansDeed(task) && clue.startsWith('Typed: ') && ![isAhead, isByPage, isSince, isPictured, isGivenAway].some(Boolean)
 
 /** What stands in a field was typed there, and says nothing of what it does. Nor does a list below it that offers the same. */
-const formIn =
-  ({ task: { filled = [] } }: Job) =>
-  (line: string): string =>
-    withAnyNumbers(filled.reduce((left, [, text]) => (text ? left.replaceAll(text, '') : left), line))
+function formIn({ task: { filled = [] } }: Job): (line: string) => string {
+  // “Ann” may stand in her address as well.
+  const typed = filled.flatMap(([, text]) => text || []).sort((one, other) => other.length - one.length)
+  return (line) =>
+    withAnyNumbers(typed.reduce((left, text) => left.replaceAll(text, ''), line))
       .replace(/\[[\s…]*\]/g, '')
       .trim()
+}

@@ -402,6 +402,13 @@ test.each([
     true,
     false,
   ],
+  [
+    'its next field goes out unread where its text holds that of the first',
+    'Town [Ann Lee, Bern]',
+    'name: Ann Lee\ntown: Ann Lee, Bern',
+    true,
+    false,
+  ],
   ['is read again once its page says more', 'Town [Bern] Your place is kept', 'name: Ann Lee\ntown: Bern', true, true],
   [
     'is read again where more is sent than was typed',
@@ -430,7 +437,7 @@ test.each([
   }
   expect(await type('Ann Lee', 'Name [Ann Lee] Town', 'name: Ann Lee\ntown:')).toBe('look')
   const before = asked
-  expect(await type('Bern', says, sent)).toBe('look')
+  expect(await type(/town: (.*)/.exec(sent)![1]!, says, sent)).toBe('look')
   expect([before > 0, asked > before]).toEqual([true, isRead])
 })
 
