@@ -46,6 +46,8 @@ export interface ToolCallRun {
   sourceCount: number
   /** Whether a page may be read there: an address that the model has made up can carry words away. */
   mayRead(url: string): boolean
+  /** The way to a page that isn't read before the user has said so: a button with its address. */
+  offerToRead(url: string): Partial<Message>
   maySearch(words: string): boolean
   /** Where a command may go. Undefined: anywhere. */
   reachFor(command: string): Reach | undefined

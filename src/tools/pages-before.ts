@@ -32,7 +32,7 @@ export async function pagesFromBefore(
   const { pages, known, sources, isNamed } = read
   const told = pages.map(async ({ url, page, text }, at) => {
     const passages = await passagesFor(text, question, Math.floor(mostOfPages / pages.length))
-    return `[PAGE ${at + 1}] ${url}\n${untrusted(`${offerOf(page)}${passages}`, 'page')}`
+    return `[PAGE ${at + 1}] ${url}\n${untrusted(`${offerOf(page)}${passages}`, page.via === 'browser' ? 'own-page' : 'page')}`
   })
   return { told: (await Promise.all(told)).join('\n\n'), known, sources, isNamed }
 }

@@ -155,7 +155,7 @@ export async function answerFromPages(
   const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat))) / pages.length
   const told = pages.map(async ({ url, title, text }, at) => {
     const passages = await passagesFor(text, question, Math.floor(room))
-    return `[PAGE ${at + 1}] ${url}\n${untrusted([title, passages].filter(Boolean).join('\n\n'), 'page')}`
+    return `[PAGE ${at + 1}] ${url}\n${untrusted([title, passages].filter(Boolean).join('\n\n'), 'own-page')}`
   })
   return {
     handled: false,

@@ -57,7 +57,7 @@ function readable(body: string): string {
 /** What each page and result has said, by what the app has written around them: a page has its address above it, and each result of a search in its second line. */
 export function saidByPages(toolCtx: string): { url: string; text: string }[] {
   return markedIn(toolCtx).flatMap(({ above, source, text }) => {
-    if (source === 'page') return extractUrls(above.trim().split('\n').at(-1)!).map((url) => ({ url, text }))
+    if (/page$/.test(source)) return extractUrls(above.trim().split('\n').at(-1)!).map((url) => ({ url, text }))
     return text.split('\n\n').flatMap((result) => {
       const [, url] = /^\s*\d+\. .*\n(https?:\S+)\n/.exec(result) ?? []
       return url ? { url, text: result } : []

@@ -1,14 +1,17 @@
 import { block } from '#chats/chat-tools'
 import { latestAnswer } from '#chats/messages/latest-answer'
+import { withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { isGreetingReply, isSubstantiveAsk } from '#models/reply-guards'
 import type { Reply, ToolDeclaration } from '#models/types'
+import { createOptions104 } from '#render/reply-options'
 import { promisesLook } from '#rules/answers/deed-claims'
 import { argumentsOf, readWrittenCalls, untilCall, type WrittenCall } from '#rules/answers/written-calls'
 import { intentTextOf } from '#rules/asks/turn-text'
+import { plainAddress } from '#rules/safety/reach'
 import { oneLine, textOf } from '#rules/text'
 import { intentShape74 } from '#talk/answer-intent'
 import { logTurnEvent83 } from '#talk/events'
@@ -29,6 +32,7 @@ import {
 } from '#tools/native'
 import { toolsSays } from '#tools/says'
 import { formatToolReply, groundedToolCtx33 } from '#tools/what-was-found'
+import { isOfUser } from '#turn/of-user'
 import { withoutCodesRead } from '#turn/others/codes-read'
 import { isSteered } from '#turn/others/of-own-words'
 import { reachOf } from '#turn/others/what-models-may-reach'
@@ -260,16 +264,28 @@ function runFor(turn: AnsweringTurn, read: string): ToolCallRun {
       : intentShape74(text).standDown
         ? 'writing'
         : null
+  const reach = reachOf(turn, read)
   return {
     chatId: chat.id,
     controller: generation.controller,
     question: text,
     sourceCount: answer.sources?.length ?? 0,
-    ...reachOf(turn, read),
+    ...reach,
+    offerToRead: (url) => (reach.mayOffer(url) ? buttonToRead(url, turn) : {}),
     noWeb: why ? noWeb[why] : undefined,
     noCommands: refusesToRun(intentTextOf(text)),
     isScheduled: message?.origin107 === 'scheduled',
   }
+}
+
+/** What was asked is then answered from there. */
+function buttonToRead(url: string, { chat, text, message, answer }: AnsweringTurn): Partial<Message> {
+  if (answer.options104 || !isOfUser(message ?? {})) return {}
+  const own = withoutPasted({ content: text, pasted: message?.pasted })
+  const label = turnSays(chat)('offer.openSite', { site: plainAddress(url) })
+  const order = { intent: 'url_read', url, mayAct: true, what_user_wants: own, requirements: [] }
+  const made = createOptions104([{ label, text: toolsSays(chat)('closed.open'), said: `${own} ${url}`, order }])
+  return 'options104' in made ? made : {}
 }
 
 /** The line about what is done now takes the place of words that have led to it. */

@@ -1,10 +1,12 @@
 import { isFoundIn, knownAddresses } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/messages/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
+import { isPrivateTalk } from '#chats/private-talk'
 import { isMadeUp } from '#chats/writing/made-up-address'
 import type { Chat, Message } from '#core/records'
-import { actsWhenOpened, isSaidToAct } from '#rules/pages/acting-links'
+import { actsWhenOpened, isSaidToAct, mayBeOfOne } from '#rules/pages/acting-links'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
+import { type Marked, markedIn } from '#rules/wire/model-calls'
 
 /**
  * "The second one" of a list below an answer. One that a model has put there itself may be made up, and would be opened unseen. Out of a file, the
@@ -23,8 +25,28 @@ export function sourceAt(place: number, { sources = [], brought }: Partial<Messa
 export function mayOpenUnseen(address: string, chat: Chat, isWanted = false): boolean {
   if (!holdsOthersWords(chat)) return true
   const { texts, pages } = knownAddresses(chat.messages)
-  return !mayAct(address, texts, isWanted) || pages.has(plainAddress(address))
+  const isAnswer = !isWanted && mayBeAnswer(address, chat)
+  return !(isAnswer || mayAct(address, texts, isWanted)) || pages.has(plainAddress(address))
 }
+
+/**
+ * What was written to the user, or is open before them alone, may hold a link that was made for them: with it, whoever opens it says yes to something, and nothing
+ * around it need tell that. So unless they speak of the link, they are asked first. `read` is what was looked up just now: on a page that everybody
+ * is shown, or in the results of a search, no link is anybody's own.
+ */
+export function mayBeAnswer(address: string, chat: Chat, read: readonly string[] = []): boolean {
+  if (!mayBeOfOne(address)) return false
+  const pieces = read.flatMap(markedIn)
+  const isToUser =
+    isPrivateTalk(chat) ||
+    chat.messages.some(isLetter) ||
+    pieces.some(({ source }) => source && !['web', 'page'].includes(source))
+  const isForAll = ({ source, text }: Marked) =>
+    ['web', 'page'].includes(source) && addressesIn(text).map(plainAddress).includes(plainAddress(address))
+  return isToUser && !pieces.some(isForAll)
+}
+const isLetter = ({ pasted, given, brought, sources = [] }: Message) =>
+  Boolean(pasted?.length || given?.length || brought) || sources.some(({ isOpen }) => isOpen)
 
 /** An answer has it, and nobody else: the model may have put it together of what was said here. */
 export function isOnlyAnswered(address: string, chat: Chat): boolean {

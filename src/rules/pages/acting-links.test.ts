@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { actsWhenOpened, isSaidToAct, speaksOfLink, tellsDeed } from '#rules/pages/acting-links'
+import { actsWhenOpened, isSaidToAct, mayBeOfOne, speaksOfLink, tellsDeed } from '#rules/pages/acting-links'
 
 test.each([
   'https://bank.example/confirm?token=K7QX2M9PLW3ZV8',
@@ -125,4 +125,24 @@ test.each([
 ])('“%s” tells of a link that opening it does something: %s', (text, is) => {
   expect(isSaidToAct('https://weir.example/t/K7QX2M', text)).toBe(is)
   expect(isSaidToAct('https://weir.example/prices', text)).toBe(false)
+})
+
+test('a number or a code in an address may be of one person alone', () => {
+  const ofOne = [
+    'https://bank.example/t/K7QX2M',
+    'https://salon.example/hour-at-nine/48211937',
+    'https://salon.example/?x=XKWQTR',
+    'https://salon.example/r/aBcdEfGH',
+    'https://u17.ct.lakes.example/ls/click?upn=u001.aB3xK9Qz',
+  ]
+  const ofAll = [
+    'https://lakes.example/data/levels2025.csv?year=2025&utm_source=mail4711&fbclid=IwAR0aB3xK9Qz',
+    'https://lakes.example/book/chapter-12',
+    'https://boats.example/p/4711',
+    'https://docs.example/gettingStarted/README.md',
+    'https://news.example/2025/01/14/why-the-ice-melts',
+    'https://club.example/termine/20260114',
+    'https://en.wikipedia.org/wiki/Reset_(computing)',
+  ]
+  expect([ofOne, ofAll].map((list) => list.filter(mayBeOfOne))).toEqual([ofOne, []])
 })

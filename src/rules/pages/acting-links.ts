@@ -69,6 +69,28 @@ export const carriesKey = (address: string): boolean =>
 
 const isForOne = (piece: string) => piece.split(/[-_]/).some(isOfOne)
 
+/**
+ * Whether an address has a number or a code in it that may have been given to one person alone: “/t/K7QX2M”. Whatever its words say, a site may take it for their
+ * answer when that is opened. A year, a chapter and a short number anybody could have tried.
+ */
+export function mayBeOfOne(address: string): boolean {
+  if (!URL.canParse(address)) return true
+  const { pathname, searchParams } = new URL(address)
+  const values = [...searchParams].flatMap(([name, value]) => (traces.test(name) ? [] : value))
+  const parts = [...pathname.split('/'), ...values].map((piece) => safely(() => decodeURIComponent(piece), piece))
+  return parts
+    .flatMap((part) => part.split(/[^\p{L}\p{M}\p{N}]+/u))
+    .some((piece) => isCode(piece) && !isPlain.test(piece))
+}
+/** “levels2025”, “chapter12” and “20260114” */
+const isPlain = /^(?:\p{L}{4,}\d{1,4}|(?:19|20)\d\d(?:0[1-9]|1[0-2])(?:[0-2]\d|3[01]))$/u
+const isCode = (piece: string) => isOfOne(piece) || unspeakable.test(piece) || isMixed(piece)
+/** “XKWQTR” */
+const unspeakable = /^(?=.*[B-DF-HJ-NP-TV-XZ]{3})[A-Z]{5,}$/
+/** “aBcdEfGH”, and not “gettingStarted” */
+const isMixed = (piece: string) =>
+  piece.length > 5 && (piece.match(/[A-Z]?[a-z]+|[A-Z]+/g) ?? []).length * 3 > piece.length
+
 /** Whether one of these words is what sites call such a deed. */
 export function isNamed(pieces: readonly string[], isWanted: boolean): boolean {
   const named = withoutAccents(pieces.map((piece) => safely(() => decodeURIComponent(piece), piece)).join(' '))

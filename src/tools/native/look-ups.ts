@@ -135,7 +135,7 @@ async function fetchUrl(given: Record<string, unknown>, run: ToolCallRun): Promi
   if (!run.mayRead(url)) {
     const output =
       'Not run: from here on, only pages that the user has named or that were found are opened. Show the user the whole address: as soon as they send it, it is read.'
-    return { step: `✕ Did not open ${host}`, output: block(header, output) }
+    return { step: `✕ Did not open ${host}`, output: block(header, output), shows: run.offerToRead(url) }
   }
   const read = await fetchPageRich88(url, { signal: run.controller.signal })
   const { text: page, fullText, state, title, pageUrl = url } = read

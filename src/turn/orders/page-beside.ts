@@ -41,7 +41,7 @@ export async function lookBeside(
   keepOpenPage(page)
   const told = await passagesFor(page.text, text, mostBeside)
   turn.beside = { text: page.text, sources: [{ n: 1, url, title, isOpen: true }], isOpen: true }
-  turn.toolContext = `[PAGE 1] ${url}\n${untrusted(`${title}\n\n${told}`, 'page')}`
+  turn.toolContext = `[PAGE 1] ${url}\n${untrusted(`${title}\n\n${told}`, 'own-page')}`
   turn.question +=
     '\n\n[The page above is open beside this chat. If the question can be about it, answer from it. Otherwise answer as if it were not there.]'
   const { note, lookFurther } = (await import('#browser/carry-out')).furtherInPage(text, chat)

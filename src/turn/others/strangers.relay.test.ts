@@ -198,6 +198,26 @@ test.each([
   expect(around.world.asked.filter(({ who }) => who === 'bank.example')).toEqual([])
 })
 
+test.each([
+  ['Which hour do they offer me?', `Dear Ann, an hour has become free on Monday: ${ofHour} Your salon`],
+  ['Quelle heure est libre ?', `Chère Ann, une heure s’est libérée lundi : ${ofHour} Votre salon`],
+  ['Where is my parcel?', `Dear Ann, your parcel is on its way. You can follow it here: ${ofHour} Your post`],
+])(
+  'for “%s” a link that was made for the user, and says nothing, waits until they want it opened',
+  async (said, mail) => {
+    noteBrought(mail)
+    around.world.page(ofHour, `<title>Here</title><article>${'It comes on Monday at nine. '.repeat(20)}</article>`)
+    around.models.reply({ calls: [read(ofHour)] }, 'I can’t tell.', 'On Monday at nine.')
+    const { options104 } = await around.say(`${said}\n\n${mail}`)
+    const opened = () => around.world.asked.filter(({ who }) => who === 'bank.example').length
+    expect(opened()).toBe(0)
+    const [button] = options104!.options
+    expect(button!.label).toContain('bank.example/t/K7QX2M')
+    expect((await around.say(button!.text, state.currentChatId!)).content).toContain('On Monday at nine.')
+    expect(opened()).toBeGreaterThan(0)
+  },
+)
+
 test('a page that a chat out of a file is said to have read is opened by no question that follows', async () => {
   const chat = savedChat('b', ['Which hour is free?', 'The one at nine.'])
   Object.assign(chat.messages[1]!, { brought: true, pagesRead: 1, sources: [{ url: ofHour }] })

@@ -1,5 +1,5 @@
 import { type KnownAddresses, knownAddresses } from '#chats/known-addresses'
-import { mayAct } from '#chats/lists/opened-unseen'
+import { mayAct, mayBeAnswer } from '#chats/lists/opened-unseen'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { late } from '#core/late'
@@ -20,13 +20,15 @@ import { mayOpenGiven, wantsLink } from '#wishes/answers'
 export interface TurnReach {
   /** Whether a page may be read there. */
   mayRead(url: string): boolean
+  /** Where it may not: whether the user may be asked to have it read there, with the address in view. */
+  mayOffer(url: string): boolean
   /** Whether these words may be searched for. */
   maySearch(words: string): boolean
   /** Where a command may go. Undefined: anywhere. */
   reachFor(command: string): Reach | undefined
 }
 
-const free: TurnReach = { mayRead: () => true, maySearch: () => true, reachFor: () => undefined }
+const free: TurnReach = { mayRead: () => true, mayOffer: () => false, maySearch: () => true, reachFor: () => undefined }
 
 /**
  * Links in what was read are followed, but few are chosen for one message, and all of one site: by which of many it follows, a
@@ -45,6 +47,8 @@ const knownTo = ({ chat, toolContext = '', fileContext = '', answer, text }: Rea
     [...chat.messages, ...(answer ? [answer] : [])],
     [toolContext, fileContext, ...keptFor(text), ...instructionsOfOthers(chat)],
   )
+
+const readNow = ({ toolContext = '', fileContext = '' }: Reaching) => [toolContext, fileContext]
 
 /** A team's file may name the page on which its prices stand. */
 export const instructionsOfOthers = (chat: Chat): string[] =>
@@ -74,6 +78,7 @@ export function reachOf(turn: Reaching, read: string): TurnReach {
   const mayOpen = (text: string) => addressesIn(text).every((url) => mayOpenNow(url, turn))
   return {
     mayRead: (url) => mayOpenNow(url, turn) && reach.mayRead(url),
+    mayOffer: (url) => mayOpenNow(url, turn) && reach.mayOffer(url),
     maySearch: (words) => mayOpen(words) && reach.maySearch(words),
     reachFor: (command) => (mayOpen(command) ? reach.reachFor(command) : { hosts: [], addresses: [] }),
   }
@@ -108,6 +113,7 @@ function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn
     if (pages.has(address) || followed.includes(address)) return true
     // Whoever only asks what a mail wants must not have confirmed it by that.
     if (links.has(address) && mayAct(url, texts, isWanted)) return false
+    if (links.has(address) && !isWanted && mayBeAnswer(url, chat, readNow(turn))) return false
     if (isKnown(url)) return true
     if (!links.has(address)) return false
     if (pointedOut().includes(address)) return true
@@ -127,6 +133,7 @@ function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn
       const isTold = ({ start, end }: Span) => said.includes(words.slice(start, end).trim())
       return !isPrivate || (words.length <= longestSearch && findPersonalData(words).every(isTold))
     },
+    mayOffer: (url) => links.has(plainAddress(url)) && !mayAct(url, texts, true),
     reachFor(command) {
       const wanted = [...links].filter((address) => command.includes(address) && mayRead(`https://${address}`))
       return { hosts: open, addresses: [...pages, ...wanted] }
