@@ -98,7 +98,7 @@ async function ask(
   about: Asked,
   { isAnew = false, ...consent }: Pick<Consent, 'name' | 'kind' | 'isForAll'> & { isAnew?: boolean },
 ): Promise<boolean | null> {
-  const told = await inTheirLanguage(job, { ...about, lines: toldOnce(withFewTicked(about.lines, more)) })
+  const told = await inTheirLanguage(job, { ...about, lines: toldOnce(withFewTicked(about.lines, more), more) })
   const question = [first, withNotes(told, about.lines, conditions, job)].filter(Boolean).join(' ')
   const picture = () => pictureFor(job, held.id, isAnew)
   return mayDo(job.message, job.run, job.answers, { ...consent, question, picture })
@@ -186,7 +186,8 @@ async function besidesOf(
 ): Promise<Pick<Matter, 'conditions' | 'more'> & { isOther: boolean }> {
   // A page may say only after the press that something else comes with it.
   const said = [newsFor(job.run.seen?.page.text, text), clue].filter(Boolean).join('\n')
-  const shown = { ...asked, lines: withFewTicked(asked.lines) }
+  // Who reads the rest has to know just what the user will see.
+  const shown = { ...asked, lines: toldOnce(withFewTicked(asked.lines)) }
   const find = (beside?: readonly string[], along?: AskedAlong) =>
     whileRead(job.message, alsoAgreedTo(job, shown, said, isAgreed, beside, along))
   // Where terms lie behind a control, all is read once more together with them.
@@ -195,7 +196,7 @@ async function besidesOf(
   const conditions = isAgreed ? null : await conditionsBeside(job, asked, clue)
   const found = early && conditions?.lines.length === 0 ? early : await find(conditions?.lines)
   // It may have been read a second before, and say the same with an older price.
-  const more = notIn(asked.lines.join('\n'), withPricesNow(found, job.run.seen?.page.text, text))
+  const more = notIn(shown.lines.join('\n'), withPricesNow(found, job.run.seen?.page.text, text))
   const others = isAgreed ? await otherKindIn(job, asked) : []
   return { conditions, more, isOther: more.length > 0 || others.length > 0 }
 }

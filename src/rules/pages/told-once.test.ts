@@ -63,3 +63,8 @@ test.each([
 ])('nothing of %j is left out', (lines) => {
   expect(toldOnce(lines)).toEqual(lines)
 })
+
+test('what a reader has found beside the order stays, though it falls on the same day', () => {
+  const [card, skating] = ['The card (60 € a year) is paid again: 17 January', 'Skating, 17 January, 10:00']
+  expect(toldOnce([card, skating], [card])).toEqual([card, skating])
+})

@@ -4,9 +4,10 @@ import { plain } from '#rules/pages/site-words'
 
 /**
  * Nobody reads fifteen lines before a yes. “Piraeus”, “Time: 09:15” and “Date: 2027-01-17” say nothing that “Piraeus – Aegina, 17/01/2027, 09:15” doesn't, and
- * go. Other lines tell less surely what is set: “Monthly” stands in “once, monthly”, and 10:00 in “Open 10:00–18:00”.
+ * go. Other lines tell less surely what is set: “Monthly” stands in “once, monthly”, and 10:00 in “Open 10:00–18:00”. What a reader has `named` stays: “Renewed each
+ * year on: 17 January” is no other way to write the day of the trip.
  */
-export function toldOnce(lines: readonly string[]): string[] {
+export function toldOnce(lines: readonly string[], named: readonly string[] = []): string[] {
   const all = lines.map(read)
   // “Return: 2027-01-17” beside “Departure: 17 January” is a second thing.
   const isAlone = ({ name, value }: Line) =>
@@ -17,7 +18,9 @@ export function toldOnce(lines: readonly string[]): string[] {
     if (one === other || one.mark !== other.mark) return false
     const isPart = one.parts.every((part) => other.parts.includes(part))
     if (isPart && (one.mark || one.name || one.parts.length > 1 || other.isMeeting)) return true
-    return other.isMeeting && !one.mark && isAlone(one) && hasSameTime(one.value, other.line)
+    return (
+      other.isMeeting && !one.mark && !named.includes(one.line) && isAlone(one) && hasSameTime(one.value, other.line)
+    )
   }
   const isLeft = (one: Line, at: number) =>
     !all.some((other, place) => isToldBy(one, other) && (place < at || !isToldBy(other, one)))
