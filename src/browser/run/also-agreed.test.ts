@@ -46,12 +46,17 @@ test('what goes along and stands nowhere is read as well, and nothing that is a 
   expect(heard[0]).not.toMatch(/: photo: |: key: /)
 })
 
-test('a sum that has gone since isn’t read beside the one that is shown, but another one is', async () => {
+test.each([
+  ['Total 1000 yen', 'Total 500 yen', false],
+  ['Total 1000 yen', 'Deposit 500 yen', true],
+  ['3 nights · 240 €', '2 nights · 160 €', false],
+  ['Month 1: 5 €', 'Month 2: 45 €', true],
+  ['1. Rate 45 €', '12. Rate 45 €', true],
+])('beside “%s”, “%s” is read as well, unless that has only taken its place: %s', async (now, other, isRead) => {
   const heard = listen()
-  const clue = 'The page says: Total 1000 yen\nThe page says: Total 500 yen\nThe page says: Deposit 500 yen'
-  await alsoAgreedTo(jobAt('Total 1000 yen\n2 bags'), { ...asked, lines: ['Total 1000 yen'] }, clue)
-  expect(heard[0]).toContain(': Deposit 500 yen')
-  expect(heard[0]).not.toContain('Total 500')
+  const clue = `The page says: ${now}\nThe page says: ${other}`
+  await alsoAgreedTo(jobAt(`${now}\nTwo bags`), { ...asked, lines: [now] }, clue)
+  expect(heard[0]?.includes(`: ${other}\n`)).toBe(isRead)
 })
 
 test.each([

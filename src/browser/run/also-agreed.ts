@@ -8,6 +8,7 @@ import { plansDeed } from '#browser/task/what-was-sent'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { has, namesDeed } from '#rules/pages/deed-facts'
+import { amountOf } from '#rules/pages/product-pages'
 import { isIn, notIn, onOrOff, sentenceEnd, spaced } from '#rules/pages/question-before-sending'
 import { factsUnsaid } from '#rules/pages/sent-unsaid'
 import { choicesSeen, tickedOn, withSetChoices } from '#rules/pages/set-choices'
@@ -15,7 +16,7 @@ import { ofPage, thingsIn, toldThere } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { counted, withAnyNumbers } from '#rules/pages/what-changed'
 import { alongWithLink } from '#rules/pages/what-is-sent'
-import { cut, inPieces, oneLine } from '#rules/text'
+import { cut, inPieces, inPlainDigits, oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -64,15 +65,34 @@ export async function alsoAgreedTo(
   return [...new Set([...lines, ...factsUnsaid(sent, [label, ...shown, ...lines])])]
 }
 
-/** “Total 500” has gone since there are two bags, and the page has “Total 1000”. */
+/**
+ * “Total 500” has gone since there are two bags, and the page has “Total 1000”. But a number that the price doesn't go along with names another thing: no second
+ * instalment takes the place of the first.
+ */
 function isStillSo(shown: readonly string[], page?: Snapshot): (line: string) => boolean {
   // Of “33 000” the second part is no zero.
   const formOf = (line: string) =>
     spaced(withAnyNumbers(line.replace(/(?<=\p{Nd})[\s.,’']?(?=\p{Nd}{3}(?!\p{Nd}))/gu, '')))
-  const there = [...shown, ...(page?.text.split('\n') ?? [])]
-  const now = new Set(there.filter((line) => /\p{Nd}/u.test(line)).map(formOf))
-  return (line) => !now.has(formOf(line)) || isIn(page?.text ?? '', line)
+  const there = [...shown, ...(page?.text.split('\n') ?? [])].filter((line) => /\p{Nd}/u.test(line))
+  const now = new Map<string, string[]>()
+  for (const line of there) now.set(formOf(line), [...(now.get(formOf(line)) ?? []), line])
+  const isReplaced = (line: string) => now.get(formOf(line))?.some((next) => !isAnotherRow(line, next)) === true
+  return (line) => !isReplaced(line) || isIn(page?.text ?? '', line)
 }
+
+/** “Month 2: 45 €” beside “Month 1: 5 €”, and not “2 nights 160 €” beside “1 night 80 €”. */
+function isAnotherRow(line: string, next: string): boolean {
+  const [one, other] = [line, next].map((text) => {
+    const sum = sumIn(text)
+    return { price: amountOf(sum) ?? 0, numbers: numbersBeside(text, sum) }
+  })
+  const changed = one!.numbers.flatMap((number, at) =>
+    number === other!.numbers[at] ? [] : [[number, other!.numbers[at]!]],
+  )
+  return one!.price > 0 && changed.some(([number, now]) => Math.abs(one!.price * now! - other!.price * number!) > 0.005)
+}
+const numbersBeside = (text: string, sum: string): number[] =>
+  (text.replace(sum, ' ').match(/\p{Nd}+/gu) ?? []).map((number) => Number(inPlainDigits(number)))
 
 /** All that the page says and draws, with what is set there. */
 function linesThere(page: Snapshot | undefined, label: string, clue: string): string[] {
