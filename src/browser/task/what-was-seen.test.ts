@@ -14,12 +14,12 @@ const press = { kind: 'click', text: 'Send', tag: 'button' } as const
 const sending = { id: 1, label: 'Send', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
 
 /** A page, a press that sends something, and what the page shows then. */
-function afterSending(before: string, after: string, more = {}) {
+function afterSending(before: string, after: string, more = {}, question = '?') {
   const task = taskOf('order the lamp', [goalOf('Order it')])
   const run = runOf()
   lvRememberSnap21(task, pageOf(before), run)
   run.performed.push(press)
-  noteSending(task, run, { ...sending, status: 200, isTaken: true })
+  noteSending(task, run, { ...sending, question, status: 200, isTaken: true })
   const page = pageOf(after, more)
   lvRememberSnap21(task, page, run)
   return { task, run, page }
@@ -69,6 +69,31 @@ test.each([
   ['Hall light Send', 'Hall light Send Off', 'Hall light Send Off'],
 ])('where “%s” stood, “%s” says “%s”', (before, after, says) => {
   expect(afterSending(before, after, { elements: controls('button Send') }).task.sent![0]!.shows).toEqual([says])
+})
+
+const days = 'Course\nSaturday, 5 June\nOther days\nSunday, 20 June\nOpen on Friday, 9:00'
+test.each([
+  [
+    'thanks for another day than was asked about',
+    days,
+    '/thanks',
+    'Booked\nSunday, 20 June\nSee you',
+    'Sunday, 20 June',
+  ],
+  ['also where a page only changes', days, '/', 'Booked\nSunday, 20 June\nSee you', 'Sunday, 20 June'],
+  ['but not for the day itself', days, '/thanks', 'Booked\nSaturday, 5 June\nSee you', undefined],
+  ['nor by what stands there as before', days, '/thanks', 'Booked\nOther days\nSunday, 20 June\nSee you', undefined],
+  [
+    'nor by a row below a new line',
+    'Sunday, 20 June\nMonday, 21 June',
+    '/',
+    'Booked\nSunday, 20 June\nMonday, 21 June',
+    undefined,
+  ],
+])('a site %s', (_, before, path, after, told) => {
+  const question = '“Book”?\n- Saturday, 5 June'
+  const { task } = afterSending(before, after, { url: new URL(path, pageOf('').url).href }, question)
+  expect(task.sent![0]!.shows!.find((line) => line.includes('June'))).toBe(told)
 })
 
 test('a clock or a counter of the page says nothing to an order, but the number of a further one does', () => {

@@ -2,6 +2,7 @@ import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Came, Performed, Run, Snapshot } from '#browser/task/task-record'
 import { countDeeds, hasWorked, isSameSite, mainOf, placeOf } from '#browser/task/what-was-sent'
 import { sumIn } from '#rules/money'
+import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { dateOrderOn } from '#rules/pages/date-order'
 import { hostOf, isIn } from '#rules/pages/question-before-sending'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
@@ -63,9 +64,11 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
   if (!answered) return
   const host = hostOf(page.url)
-  const known = run.sending?.past ?? past
+  const shown = run.sending?.past ?? past
   // After a reload nobody knows what of it is new.
-  if (known.size === 0) return
+  if (shown.size === 0) return
+  const moved = movedTo(page, run.pressedOn?.get(deeds), answered.question)
+  const known = new Set([...shown].filter((form) => !moved.has(form)))
   const lines = newsOn(page, run, known, most.answer)
   // “Sorry, somebody else was quicker” may stand there for two seconds.
   // The shop below its bank may give an order up that is paid for.
@@ -78,6 +81,25 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   answered.shows = (said.length > 0 ? said : lines).slice(0, most.lines).map(asTold)
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
+
+/**
+ * “Booked: Sunday, 20 June” may thank for a Saturday, and that Sunday have stood among other days before. So a day, an hour or a price that the user wasn't asked
+ * about is news where it has come to another place. On the same page, what has come above it may only have pushed it down.
+ */
+function movedTo(page: Snapshot, before: Snapshot | undefined, question: string): Set<string> {
+  if (!before) return new Set()
+  const [old, now] = [before, page].map((one) => linesOf(one, one.text).lines)
+  const isElsewhere = placeOf(before.url) !== placeOf(page.url)
+  const besides = (lines: readonly PageLine[], at: number) => [lines[at - 1]?.form, lines[at + 1]?.form]
+  const places = old!.map(({ form }, at) => [form, ...besides(old!, at)])
+  const isMoved = ({ text, form }: PageLine, at: number) => {
+    const [above, below] = besides(now!, at)
+    const isThere = places.some((one) => one[0] === form && (one[1] === above || (!isElsewhere && one[2] === below)))
+    return !isThere && isTelling(text) && !isIn(question, text)
+  }
+  return new Set(now!.filter(isMoved).map(({ form }) => form))
+}
+const isTelling = (text: string) => /\p{Nd}/u.test(text) && (sumIn(text) !== '' || namesDay(text) || isHour(text))
 
 /** What the pages say on which this one lies as a window. */
 const textBehind = ({ behind = [] }: Snapshot) => behind.map(({ text }) => text).join('\n')
