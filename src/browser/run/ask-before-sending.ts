@@ -15,9 +15,9 @@ import { nameBeside } from '#browser/run/what-was-agreed'
 import { browserSays, quotes } from '#browser/says'
 import { askedWithoutCodes } from '#browser/task/code-fields'
 import { lvLine5, whileRead } from '#browser/task/narration'
-import { lvTaskSave5 } from '#browser/task/task-record'
+import { lvTaskSave5, type Sent } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteYes } from '#browser/task/what-was-seen'
-import { noteWaysTo, plansDeed } from '#browser/task/what-was-sent'
+import { plansDeed, saidTo, waysTo } from '#browser/task/what-was-sent'
 import { literal } from '#rules/language/literal'
 import { setOn } from '#rules/pages/set-choices'
 import { cut, oneLine } from '#rules/text'
@@ -162,7 +162,7 @@ async function decide(job: Job, held: HeldSending): Promise<Say | 'unread'> {
 }
 
 /** Notes for the planner and for the report what the user has said. */
-function sayAsHeard(job: Job, held: HeldSending, { may, risenTo }: Heard): 'yes' | 'no' | 'later' {
+async function sayAsHeard(job: Job, held: HeldSending, { may, risenTo }: Heard): Promise<'yes' | 'no' | 'later'> {
   const { question, asked, label, either } = held
   const { task } = job
   const name = nameInReport(job, held)
@@ -187,11 +187,27 @@ function sayAsHeard(job: Job, held: HeldSending, { may, risenTo }: Heard): 'yes'
     // What was pressed has nothing to do with what the site would have heard of them by it.
     if (job.givenAway !== held.id) task.declined = [...(task.declined ?? []), name]
   } else {
-    noteWaysTo(held, task)
+    await noteWaysTo(job, held)
     tellItIsNotAllowed(job, may, what, name || question)
   }
   return may === null ? 'later' : 'no'
 }
+
+/** Who says yes to “Next” and then no to the payment may have booked all the same: then the report has to tell it. */
+async function noteWaysTo(job: Job, refused: HeldSending): Promise<void> {
+  const ways = waysTo(refused, job.task)
+  if (ways.length > 0 && (await whileRead(job.message, isOnlySecond(job, isOver(ways, refused)))))
+    for (const one of ways) one.hasLedToNo = true
+}
+
+const isOver = (ways: readonly Sent[], refused: HeldSending) => `A user has said yes to this in a web page:
+${untrusted(ways.map(({ question }) => question).join('\n'), 'page')}
+That was sent, and its site says now:
+${untrusted(ways.flatMap(saidTo).join('\n'), 'page')}
+There they have said no to “${cut(oneLine(refused.label), 60)}”, so that was never sent.
+First: have they ordered, booked or reserved something by the first one all the same, or do they owe something for it?
+Second: was it only a step to what they have refused, so that nothing holds now?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
 
 /** A press by its label. What was opened, typed or scrolled has none, and its first line may be the heading of the page. */
 function nameInReport({ task, toldLast }: Job, { label, asked }: HeldSending): string {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Sent } from '#browser/task/task-record'
-import { isOnceMore, noteWaysTo } from '#browser/task/what-was-sent'
+import { isOnceMore, waysTo } from '#browser/task/what-was-sent'
 
 const sent = (label: string, ...rows: string[]) => ({ label, question: [`“${label}”?`, ...rows].join('\n- ') })
 
@@ -20,13 +20,12 @@ const summary = ['Thank you for helping', 'For: choir']
 test.each([
   ['“Next” has only led to a gift that was refused', 'Next', sent('Give', summary.join(' · ')), true],
   ['also where a choice may have sent it', 'Choir / Next', sent('Give', summary.join(' · ')), true],
-  ['but not where it has brought more than that', 'Next', sent('Add a card', 'For: choir'), undefined],
-  ['nor is it the way there to give something up', 'Give up', sent('Give', summary.join(' · ')), undefined],
+  ['but not where it has brought more than that', 'Next', sent('Add a card', 'For: choir'), false],
+  ['nor is it the way there to give something up', 'Give up', sent('Give', summary.join(' · ')), false],
 ])('%s', (_, label, refused, isWay) => {
   const one: Sent = {
     ...{ id: 1, label, to: 'choir.example', weight: 'deed', question: '', status: 200, isTaken: true, says: '' },
     shows: summary,
   }
-  noteWaysTo(refused, { sent: [one] })
-  expect(one.hasLedToNo).toBe(isWay)
+  expect(waysTo(refused, { sent: [one] })).toEqual(isWay ? [one] : [])
 })

@@ -104,10 +104,9 @@ export const isLeftOver = (one: Sent, { status }: BrowserTask): boolean =>
 /** “Next”, also where a choice may have sent it as well. */
 const isNext = ({ label }: Sent) => onlyGoesOn(label.replace(/^.* \/ /, ''))
 
-/** The user says no to this, and has read in the question all that “Next” has brought: then that was only the way there. */
-export function noteWaysTo(refused: Pick<Sent, 'question' | 'label'>, { sent = [] }: BrowserTask): void {
-  for (const one of sent) if (isNext(one) && hasLedTo(one, refused)) one.hasLedToNo = true
-}
+/** The user says no to this, and has read in the question all that “Next” has brought: then that was only the way there, unless something holds by it already. */
+export const waysTo = (refused: Pick<Sent, 'question' | 'label'>, { sent = [] }: BrowserTask): Sent[] =>
+  sent.filter((one) => isNext(one) && hasLedTo(one, refused))
 
 /** What a task has sent, as far as it is worth telling: orders, or else what was read as a mere look-up where an order was wanted. */
 export function sentBy(task: BrowserTask): Sent[] {
