@@ -197,6 +197,12 @@ export function sharedWords(name: string, text: string): number {
   return wordsOf(name).filter((word) => there.some((other) => isAlike(word, other))).length
 }
 
+/** "Room 3", as "room 1" is: all of its words, and only their numbers differ. */
+export const isCalledSo = (name: string, text: string): boolean => {
+  const [words, others] = [name, text].map((one) => one.replace(smallNumbers, ' ')) as [string, string]
+  return wordsOf(words).length > 0 && sharedWords(words, others) === wordsOf(words).length
+}
+
 /** The same of small numbers that stand in a name: "hive 3" is none of "hive 5". */
 export function sharedNumbers(name: string, text: string): number {
   const there: readonly string[] = text.match(smallNumbers) ?? []

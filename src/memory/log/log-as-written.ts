@@ -1,7 +1,7 @@
 import { eachPressure, namesPressure, pressure, pressureIn, toldBefore } from '#memory/log/blood-pressure'
 import { countedNow, isCounted, isJustNow, latestLogged } from '#memory/log/latest-logged'
-import { type Candidate, lifeLog98List } from '#memory/log/life-log'
-import { unitOf } from '#memory/log/life-sums'
+import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/log/life-log'
+import { isCalledSo, unitOf } from '#memory/log/life-sums'
 import { type LogOrder, logOrder, today } from '#memory/log/log-words'
 import { withNumberPutRight, writtenRight } from '#memory/log/number-put-right'
 import { goesOnFromMoney, pricesIn, tellsPrice } from '#memory/log/prices-told'
@@ -11,7 +11,7 @@ import { isUnlisted } from '#rules/language/languages'
 import { type Amount, amountsIn } from '#rules/records/amounts'
 import { measureOf, metricNamed, partAbout, readingsIn, rounded } from '#rules/records/measures'
 import { isReceived, isTipKept } from '#rules/records/money-in'
-import { alwaysPaid, paysBack, spending } from '#rules/records/money-words'
+import { alwaysPaid, paying, paysBack, spending } from '#rules/records/money-words'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import { eachSayingOf, saying, sayingFirst, sayingOf, signsOf } from '#wishes/patterns'
@@ -55,10 +55,11 @@ function logOfOne(given: string, typed: string): LogOrder | null {
   const entries = order.entries.map((entry) => {
     const meant = asMeasured(entry, said, written) ?? inMoneySaid(asPaid(entry, said, message), message)
     const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
+    const same = isIncome ? asIncome(meant) : asLastTime(meant, written)
     const hour = meant.kind === 'health' && order.entries.length === 1 && hourWritten(written)
     const note = hour ? { note: [meant.note, hour].filter(Boolean).join(', ') } : {}
     const own = day && measureOf(meant.metric ?? '')?.isState ? dayOfFigure(message) : day
-    return { ...(isIncome ? asIncome(meant) : meant), ...note, ...(own && { date: dayText(own) }) }
+    return { ...same, ...note, ...(own && { date: dayText(own) }) }
   })
   return { ...order, entries: withPartApart(entries, written) }
 }
@@ -265,6 +266,20 @@ function cameIn({ amount }: Candidate, written: string, message: string): boolea
   const { part, start } = partAbout(said, there)
   const isEarned = readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start)
   return isEarned || isReceived(part, { start, end: start + there.end - there.start })
+}
+
+/** "Room 3 paid 170" and "room 4 170" tell not whether that was spent: what came in from room 1 comes in from them as well. */
+function asLastTime({ of, ...entry }: Candidate, written: string): Candidate {
+  const { kind, metric = '', value, unit, note } = entry
+  const isBare = kind === 'health' && !unit && !measureOf(metric)
+  const [payer = '', ...paid] = written.split(paying)
+  const isPaidByThem = kind === 'budget' && paid.length > 0 && /\p{L}/u.test(payer)
+  const name = isBare ? metric : note || of || ''
+  const isSame = (one: LifeEntry) => (one.kind === 'budget' || one.metric === 'income') && isCalledSo(name, one.note)
+  const last = isBare || isPaidByThem ? lifeLog98List().findLast(isSame) : undefined
+  if (!last) return { ...entry, of }
+  const sum = isBare ? { kind: 'budget', amount: value, currency: '', date: entry.date } : entry
+  return last.kind === 'budget' ? { ...sum, note: name, of: isBare ? undefined : of } : asIncome({ ...sum, note: name })
 }
 
 /** "Ben paid back 12" comes from him. */

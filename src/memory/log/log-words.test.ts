@@ -744,6 +744,14 @@ test.each([
   ['64.8', { metric: 'run', value: 5, unit: 'km' }, ''],
   ['120 today', { metric: 'weight', value: 65.2, unit: 'kg' }, 'weight 120 kg'],
   ['140 today', { metric: 'weight', value: 65.2, unit: 'kg' }, ''],
+  // Who counts what the rooms bring in has not spent that.
+  ['room 3 paid 170', { metric: 'income', value: 120, note: 'room 1' }, 'income 170 room 3'],
+  ['room 4 170', { metric: 'income', value: 120, note: 'room 1' }, 'income 170 room 4'],
+  ['chambre 3 a payé 170', { metric: 'income', value: 120, note: 'chambre 1' }, 'income 170 chambre 3'],
+  ['3号房付了170', { metric: 'income', value: 120, note: '1号房' }, 'income 170 3号房'],
+  ['earned 95 habitación 2', { metric: 'income', value: 120, note: 'habitación 1' }, 'income 95 habitación 2'],
+  ['paid 30 room 3', { metric: 'income', value: 120, note: 'room 1' }, 'budget 30 room 3'],
+  ['room 3 lamp paid 30', { metric: 'income', value: 120, note: 'room 1' }, 'budget 30 room 3 lamp'],
 ])('“%s”, as a small model writes it, days after %o, is %s', (written, last, logged) => {
   lifeLog98Add({ kind: 'health', note: '', date: '2026-03-04', ...last })
   vi.setSystemTime(new Date(2026, 2, 11, 9))

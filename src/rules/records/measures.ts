@@ -202,22 +202,28 @@ export function readingsIn(text: string): Reading[] {
  * 3 tip", each is one.
  */
 function countsThings(text: string, { value, start, end }: Amount): boolean {
-  const [before, behind] = [text.slice(0, start), text.slice(end)]
+  const [before, behind] = [text.slice(0, start), text.slice(end).replace(has, '')]
+  if (/^\s?[号號]/u.test(behind)) return true
   // "Spent 14 on 2 200 g steaks"
   const packs = Array.from(text.matchAll(packOf), ({ 0: pack, index }) => ({ from: index, to: index + pack.length }))
   if (packs.some(({ from, to }) => from <= start && end <= to) && /\d/.test(text.replace(packOf, ''))) return true
   const [thing = ''] = /^\s(?!(?:and|und|plus|then|dann|tip)(?!\p{L}))\p{L}{3,}/iu.exec(behind) ?? []
   if (!Number.isInteger(value)) return false
-  // "Earned 170 from room 3"
-  if (!thing) return /^\W*$/u.test(behind) && fromNamed.test(before)
-  // "Room 3 paid 170"
-  if (spending.test(thing) && /^\s\p{L}+\s\D{0,3}\d/u.test(behind))
+  // "Earned 170 from room 3", "earned 170 room 3"
+  if (!thing) return /^\W*$/u.test(behind) && sumFirst.test(before) && !isMoneyItself(lastWord.exec(before)?.[0] ?? '')
+  // "Room 3 paid 170", "room 3 lamp paid 30"
+  if (spending.test(/^(?:\s\p{L}+){1,3}(?=\s\D{0,3}\d)/u.exec(behind)?.[0] ?? ''))
     return /(?<!\p{L})\p{L}{3,}\s$/u.test(before) && !isMoneyItself(before)
   if (isMoneyItself(thing)) return false
   return besidePrice.test(before) || (!isMoneyItself(before) && beforePrice.test(behind))
 }
 const packOf = /(?<![\d.,])(?:\d+\s(?:x\s)?)?\d+(?:[.,]\d+)?\s?(?:gr?|kg|ml|cl|l|oz)(?!\p{L})/giu
-const fromNamed = /\d.*\s(?:from|of|for|von|für|de|di|da|do|van|voor)\s\p{L}{3,}\s$/iu
+/** “La chambre 3 a payé 170” */
+const has = /^\s(?:a|ha|hat|has|heeft|har)(?=\s\p{L})/iu
+/** Whoever begins with the sum ends with no second one. */
+const sumFirst =
+  /^\W*\p{L}+\s\p{Sc}?\d[\d.,]*(?:\s?\p{Sc})?(?:\s\p{L}+)*\s(?!(?:and|und|plus|then|dann|och|oraz)\s)\p{L}{3,}\s$/iu
+const lastWord = /\p{L}+\s$/u
 const besidePrice =
   /\d(?:.*\s(?:on|for|with|from|at|in|für|mit|von|aus|bei|en|por|con|de|em|com|pour|avec|sur|chez|per|da|su)\s(?:\d+\s\p{L}{3,}(?:,|\s(?:and|und|y|e|et))\s)*|,\s|\s\()$/iu
 const beforePrice = /^(?:\s\p{L}+){1,2}[,:;]\s(?:\p{L}+\s)?\d[\d.,]*(?:$|\s(?:\p{L}+)[.!]?$)/u

@@ -24,10 +24,17 @@ export const earning: RegExp = wordsFor(
   '赚|挣|稼[いぎ]|заработал|벌었',
 )
 
+const paid = 'paid, bezahlt, gezahlt, pagado, pagó, payé, pagato, pagou, betaald, betalat, betalade'
+const paidInSigns = '付了|払った'
+
+/** Who did it may be the user as well as whoever pays them. */
+export const paying: RegExp = wordsFor(paid, paidInSigns)
+
 export const spending: RegExp = wordsFor(
-  `spent, spend, spending, spendings, expense, expenses, paid, ausgabe, ausgegeben, ausgaben, bezahlt, gezahlt, ausgelegt, gasté, gastado, gasto, gastos, pagué, pagado,
-  dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei, uitgegeven, uitgaven, betaald, wydałam, wydałem, wydatki, zapłaciłam, zapłaciłem, spenderat, utgifter, betalat, betalade, harcadım, ödedim, harcamalar`,
-  '花了|花费|花費|支出|使った|払った|потратил|지출|(?:얼마를? ?|원을? ?)(?:썼|냈)(?:어요?|다|습니다)?|결제했(?:어요?|다|습니다)?',
+  `spent, spend, spending, spendings, expense, expenses, ausgabe, ausgegeben, ausgaben, ausgelegt, gasté, gastado, gasto, gastos, pagué,
+  dépensé, dépenses, speso, spese, gastei, paguei, uitgegeven, uitgaven, wydałam, wydałem, wydatki, zapłaciłam, zapłaciłem, spenderat, utgifter, harcadım, ödedim, harcamalar, ${paid}`,
+  `${paidInSigns}|` +
+    '花了|花费|花費|支出|使った|потратил|지출|(?:얼마를? ?|원을? ?)(?:썼|냈)(?:어요?|다|습니다)?|결제했(?:어요?|다|습니다)?',
 )
 
 /** "Taxi 29" and "benzina 40" were paid, with or without a currency, and nobody counts taxis. */
