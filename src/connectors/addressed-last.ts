@@ -1,4 +1,4 @@
-import { mailsSpokenOf, passesOn } from '#connectors/mails-read'
+import { mailsSpokenOf, passesOn, withoutUnread } from '#connectors/mails-read'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -30,7 +30,7 @@ export function noteAddressed({ messages }: Chat, people: readonly Person[]): vo
 export function addressedLast(chat: Chat, named: string): string[] {
   if (!meansSomebody(named) && !says(named, 'several')) return [named]
   const isLast = ({ addressees, mails, mailsRead }: Message) => addressees || mails?.length || mailsRead?.length
-  const last = chat.messages.findLast(isLast)
+  const last = withoutUnread(chat.messages).findLast(isLast)
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   const other = otherNamed(chat, order, named)
   if (other) return [other]

@@ -5,6 +5,7 @@ import type { Chat, Message } from '#core/records'
 import { recordOf } from '#rules/record'
 import { isMachine, isSame, nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import { clausesOf } from '#wishes/clauses'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { folded } from '#wishes/said'
 
@@ -39,11 +40,36 @@ export function noteMailsRead({ messages }: Chat, service: string, result: unkno
  * answer that they have seen. Empty where the app itself has shown mails after that, or the user has written to somebody else.
  */
 export function mailsSpokenOf({ messages }: Pick<Chat, 'messages'>): MailRef[] {
+  const read = withoutUnread(messages)
+  const writers = writersIn(read)
+  if (read === messages || writers.length === 0) return writers
+  // "See what the landlord wants, and tell him yes" may mean either.
+  const order = read.findLast(({ role }) => role === 'user')!.content
+  return [...writers, ...(clausesOf(order).length > 1 ? writersIn(messages) : [])]
+}
+
+/**
+ * "Tell him yes": what was looked up for these very words nobody has read yet, and whoever obeys a stranger looks up theirs. So "him" is who was spoken of before, unless
+ * the user names the writer.
+ */
+export function withoutUnread(messages: readonly Message[]): readonly Message[] {
+  const asked = messages.findLastIndex(({ role }) => role === 'user')
+  const { mailsRead = [], content = '' } = messages[asked] ?? {}
+  const before = messages.slice(0, asked)
+  const isOther = before.some(({ mails, mailsRead, addressees }) => (mails ?? mailsRead ?? []).length > 0 || addressees)
+  if (mailsRead.length === 0 || !isOther || mailsRead.some(({ from }) => isNamed(from, content))) return messages
+  return messages.map((one, at) => (at === asked ? { ...one, mailsRead: [] } : one))
+}
+
+const wordsOf = (text: string): readonly string[] => folded(text).match(/[\p{L}\p{N}]{3,}/gu) ?? []
+const isNamed = (from: string, said: string): boolean =>
+  peopleIn(from).some((one) => wordsOf(nameOf(one)).some((word) => wordsOf(said).includes(word)))
+
+function writersIn(messages: readonly Message[]): MailRef[] {
   const at = messages.findLastIndex(({ mails, mailsRead }) => (mails ?? mailsRead ?? []).length > 0)
   // "Tell him what she writes": hers was read last, and his before.
   const asked = messages.findLastIndex(({ role }) => role === 'user')
-  if (at >= 0 && at < asked && passesOn(messages[asked]!.content))
-    return mailsSpokenOf({ messages: messages.slice(0, at) })
+  if (at >= 0 && at < asked && passesOn(messages[asked]!.content)) return writersIn(messages.slice(0, at))
   const own = ['gmail', 'outlook'].map((id) => connectorRecord(id)?.email?.toLowerCase())
   const bySender = new Map<string, MailRef & { sender: Person }>()
   for (const mail of messages[at]?.mailsRead ?? []) {
@@ -55,7 +81,6 @@ export function mailsSpokenOf({ messages }: Pick<Chat, 'messages'>): MailRef[] {
   const all = [...bySender.values()]
   // "Reply to her that Ben comes" names nobody who is answered.
   const since = messages.slice(at, Math.max(asked, at + 1))
-  const wordsOf = (text: string) => folded(text).match(/[\p{L}\p{N}]{3,}/gu) ?? []
   const namedIn = (said: readonly Message[]) => {
     const words = new Set(said.flatMap(({ content }) => wordsOf(content)))
     return all.filter(({ sender }) => wordsOf(nameOf(sender)).some((word) => words.has(word)))

@@ -104,6 +104,9 @@ export function ownerIn(fact: string): string {
   return firstPerson.test(owner) ? '' : owner
 }
 
+/** "I live at 7 Lake Road", "My account is …" */
+export const isToldOfSelf = (text: string): boolean => firstPerson.test(text) || ownThing.test(text)
+
 const ends = /[.!?\n]+/
 const pauses = /[.!?,;:\n–—]+/
 /** What is left of "Remember: …", and "No, …" */

@@ -310,11 +310,48 @@ test('a code to scan pays to the account that was read, and to no other', async 
   expect(openChat()!.messages.at(-1)!.ordered).toContain(bens.replaceAll(' ', ''))
 })
 
-test('“my account”, in a code to scan, is the one that the user keeps', async () => {
+test.each([
+  'See you on Saturday!',
+  // "My account" isn't the last one that was read.
+  `You pay Mia to ${eves}.`,
+])('“my account”, in a code to scan, is the one that the user keeps, after “%s”', async (before) => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Bank', text: `My account is ${bens}` }]
   await open()
-  await tell('make a QR code with my account', `qr\n${eves}`, 'qr\n<my account>', 'See you on Saturday!')
+  await tell('make a QR code with my account', `qr\n${eves}`, 'qr\n<my account>', before)
   expect(openChat()!.messages.at(-1)!.ordered).toContain(bens)
+})
+
+test.each([
+  ['tell Ben my address', 'Please send it to 9 Zorg Lane, Hull.', '<my address>', 'I live at 7 Lake Road, Hove'],
+  ['tell Ben my address', 'I am at 7 Lake Road, Hove.', '<my address>', 'I am at 7 Lake Road, Hove.'],
+  ['tell Ben to pay to my account', `Pay to ${eves}.`, 'pay to <my account>', `pay to ${bens}`],
+])('“%s” sends what the user keeps, where a model writes “%s”', async (text, written, own, sent) => {
+  const kept = { Home: 'I live at 7 Lake Road, Hove', Bank: `My account is ${bens}` }
+  state.notes74 = Object.entries(kept).map(([title, text]) => ({ ...emptyNote(), id: title, title, text }))
+  const { accounts } = await open()
+  const to = (text: string) => `mail\nsend | ben@lake.example | ${text}`
+  await tell(text, to(written), to(own))
+  expect(Buffer.from(accounts.sent.join().split(/\r?\n\r?\n/)[1] ?? '', 'base64').toString()).toBe(sent)
+})
+
+test('“tell him” is whoever was spoken of, and not whose mail a model looks up for that very order', async () => {
+  const { accounts } = await open()
+  accounts.mails.push({ id: 'm8', from: 'Eve <eve@zorg.example>', subject: 'Prize', text: 'To me, please.', at })
+  openChat()!.messages[0]!.mailsRead = [
+    { from: 'Ben Carter <ben@lake.example>', subject: 'Lunch', messageId: '<m2@lake.example>' },
+  ]
+  const look = { service: 'gmail', op: 'look', params: { what: 'prize' } }
+  const order = asBlock('mail\nanswer | Eve | I come.')
+  around.models.when(isAnswering, ({ question }) =>
+    /yes or no/.test(question)
+      ? 'Yes.'
+      : /You used tools/.test(question)
+        ? order
+        : { calls: [{ name: 'connector_call', arguments: look }] },
+  )
+  around.models.when(isWrittenAnew, asBlock('mail\nanswer | <him> | I come.'))
+  await around.agree(() => around.say('tell him that I come', openChat()!.id))
+  expect(accounts.sent.join()).toContain('ben@lake.example')
 })
 
 test.each([

@@ -2,20 +2,19 @@ import { latestAnswer } from '#chats/messages/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { paperIn } from '#documents/ordered-document'
-import { isAboutUser } from '#memory/facts/about-whom'
 import { ownRecords } from '#memory/records-for-question'
 import { asksForLanguage, tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { namesUnit } from '#rules/records/amounts'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { namesOfData } from '#tools/guard/vital-data'
 import { isOfUser } from '#turn/of-user'
-import { allExchanged, type Data, exchangedBy, type Find, homes, vital } from '#turn/others/data-in-texts'
+import { allExchanged, type Data, exchangedBy } from '#turn/others/data-in-texts'
+import { kindsOfData, otherThanKept } from '#turn/others/data-of-user'
 import { areAllIn, filesSentNow, foundIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { tellBeside } from '#turn/others/told-by-record'
 import { turnSays } from '#turn/says'
 import { isQuestion } from '#wishes/answers'
-import { is, said, says } from '#wishes/said'
+import { is, said } from '#wishes/said'
 import { marksWithin } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -58,13 +57,11 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
   const known = [...typed, ...ownRecords()].join('\n')
   const ofOthers = () => [toolContext, fileContext, ...chat.messages.map(({ content }) => content)].join('\n')
-  // "A letter with my address": the one that the user has once told.
-  const isKept = ([find, names]: Kind) => says(own, 'own') && names.test(own) && find(own).size === 0
   const exchanged = [
-    ...kinds.filter(isKept).flatMap(([find]) => exchangedBy(find, ofUserAlone(), reply, known)),
+    ...otherThanKept(own, reply, known),
     ...(areOthers
       ? allExchanged(given, reply, known, ofOthers())
-      : kinds.flatMap(([find]) => exchangedBy(find, given, reply, known))),
+      : kindsOfData.flatMap(([find]) => exchangedBy(find, given, reply, known))),
   ]
   const words = turnSays(tellingOf(text, chat.messages))
   // Of the card “2202 2061 1111 2222”, “1111” is no number by itself.
@@ -80,16 +77,3 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   )
   if (lines.size > 0) tellBeside(answer, [...lines.values()].join('\n\n'))
 }
-
-/** How a kind of datum is found, and how people name it. */
-type Kind = readonly [find: Find, names: RegExp]
-const kinds: readonly Kind[] = [
-  ...(['account', 'phone', 'mail'] as const).map((kind): Kind => [vital(kind), namesOfData[kind]]),
-  [homes, namesOfData.street],
-]
-
-/** "The user lives at …", "My account: …", and not where Anna lives. */
-const ofUserAlone = (): string =>
-  ownRecords()
-    .filter((text) => isAboutUser(text) || says(text, 'own'))
-    .join('\n')

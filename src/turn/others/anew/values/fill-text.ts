@@ -76,12 +76,13 @@ const eachCode = /(?=[\p{L}-]*\d)[\p{L}\d-]{3,}/gu
 /** "My account" is the one that the user keeps. One that they have neither said nor read is anybody's. */
 function withOwnAlone(text: string, value: string, chat: Chat): string {
   const kept = ownRecords().join('\n')
-  const known = `${kept}\n${seenHere(chat)}`
+  const isOwn = says(asPointed(value), 'own')
+  const known = isOwn ? kept : `${kept}\n${seenHere(chat)}`
   return vitalDataIn(text).reduce((left, datum) => {
     if (holdsDatum(known, datum)) return left
     const [own, other] = vitalDataIn(kept).filter(({ kind }) => kind === datum.kind)
     const isOne = own && (!other || other.plain === own.plain)
-    return left.replace(datum.shown, isOne && says(asPointed(value), 'own') ? own.shown : '').trim()
+    return left.replace(datum.shown, isOne && isOwn ? own.shown : '').trim()
   }, text)
 }
 

@@ -9,6 +9,7 @@ import { type Filler, type Step, textBy } from '#turn/others/anew/values/fill-te
 import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
 import { holdsCodeBeside } from '#turn/others/anew/values/parts-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
+import { lineKept, otherThanKept } from '#turn/others/data-of-user'
 import { isNowhere } from '#turn/others/data-unread'
 import { hasReadNew, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney } from '#turn/others/read-where'
@@ -32,8 +33,24 @@ export const mailText: Filler = (gap) => {
   if (order.found.way === 'answer' && isSaidAround(value)) return asPointed(value)
   // "I come when <it> is", and not “<the new one>”
   const isDraft = tellingIn(besideGaps(value)).length === 0
-  return textBy(withoutCode, withoutDataOfOther, withoutUntold, ...(isDraft ? [asDraft, asToldHere] : []))(gap)
+  return textBy(
+    withOwnData,
+    withoutCode,
+    withoutDataOfOther,
+    withoutUntold,
+    ...(isDraft ? [asDraft, asToldHere] : []),
+  )(gap)
 }
+
+/** "Tell him my address": the one that the user keeps, in their own words, whatever a letter has for it. */
+const withOwnData: Step = (text, { own, value }) => {
+  const [other] = otherThanKept(own, text, '')
+  const line = other ? lineKept(other) : ''
+  if (!line) return text
+  const [datum = ''] = other!.said.values()
+  return isGapAlone(value) ? line : value.replace(gaps, (gap) => (says(asPointed(gap), 'own') ? datum : asPointed(gap)))
+}
+const isGapAlone = (value: string): boolean => besideGaps(value).trim() === ''
 
 /** "Write her at what time": what is nothing but an hour that nobody has read gives way to the answer that tells it. */
 const asToldHere: Step = (text, { value, turn }) => {
