@@ -12,14 +12,16 @@ import type { HeldSending } from '#rules/wire/live-view-routes'
 export interface SavedForm {
   said: readonly string[]
   sent: readonly string[]
-  /** No line of its page tells of a deed. Else the last field may order what the first one didn't. */
+  /** Neither a line of its page nor the name of anything that it sends tells of a deed. Else the last field may order what the first one didn't. */
   isSilent?: boolean
+  /** The names that were read for that. */
+  names?: readonly string[]
 }
 
 /**
  * Many a form saves each field as it is typed, and a slow model would read each of them for ten seconds. Once it has found that harmless, the next field goes the
  * same way without it, as long as the page says nothing new, nor anything like “once all is filled in, your place is booked”, and its site gets nothing but what was
- * typed. The user is still asked about the button of the form.
+ * typed, under names that say no more. The user is still asked about the button of the form.
  */
 export async function isNextField(
   job: Job,
@@ -37,12 +39,24 @@ export async function isNextField(
       [way, ...values.filter((line) => !isTyped(line))].every((line) => savedForm.sent.includes(line)),
     )
   if (!isSame) return false
-  if (savedForm.isSilent === undefined) {
-    const silent = await silentAmong(job, whole, before)
-    savedForm.isSilent = !job.cannotPick && saidIn(whole).every((line) => silent.has(line))
+  const { isSilent, names = [] } = savedForm
+  const news = namesIn(clue).filter((name) => !names.includes(name) && !isLabel(task, name))
+  if (isSilent === undefined || (isSilent && news.length > 0)) {
+    const unread = [...(isSilent ? [] : whole), ...news.map((name) => `It saves: ${name}`)]
+    const silent = await silentAmong(job, unread, before)
+    savedForm.isSilent = !job.cannotPick && saidIn(unread).every((line) => silent.has(line))
+    savedForm.names = [...names, ...news]
   }
-  return savedForm.isSilent
+  return savedForm.isSilent === true
 }
+
+/** “phone”, and “book_now_for” as well, whatever is typed there. */
+const namesIn = (clue: string): string[] => [
+  ...new Set(sendingsIn(clue).flatMap(([, ...lines]) => lines.map((line) => line.replace(/:.*/s, '')))),
+]
+/** The page shows it beside its field, and was read. */
+const isLabel = ({ filled = [] }: Job['task'], name: string) =>
+  filled.some(([field]) => letters(field) === letters(name))
 
 export function noteSaved(job: Job, held: HeldSending, clue: string, lines: readonly string[]): void {
   if (isSaved(job, held, clue)) job.savedForm = { said: lines.map(formIn(job)), sent: sendingsIn(clue).flat() }

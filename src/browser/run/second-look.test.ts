@@ -441,6 +441,24 @@ test.each([
   expect([before > 0, asked > before]).toEqual([true, isRead])
 })
 
+test('a form whose last field is saved as “book_now_for” is read up to that', async () => {
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      if (!question.startsWith('These are lines')) return question.includes('book_now') ? 'yes no' : 'no yes'
+      return (question.match(/^\d+(?=: .*(?:has ordered it|book_now))/gm) ?? []).join(', ')
+    },
+  })
+  const job = jobFor(true)
+  const type = async (field: string, text: string, name: string) => {
+    job.task.filled = [...(job.task.filled ?? []), [field, text]]
+    const clue = `Typed: ${text}\nThe page says: We tune pianos.\nSent: PUT a.example/form\n${name}: ${text}`
+    return readHeld(job, { ...held, label: '', clue })
+  }
+  expect(await type('Name', 'Ann Lee', 'name')).toBe('look')
+  expect(await type('Town', 'Bern', 'town')).toBe('look')
+  expect(await type('Phone', '611 222', 'book_now_for')).toBe('deed')
+})
+
 test('a form that orders as soon as it is full is read up to its last field', async () => {
   const says = 'Once both fields are filled in, your place is booked.'
   offer({
