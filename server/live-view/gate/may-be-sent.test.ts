@@ -1943,7 +1943,7 @@ test('what a page says all the time is read once with all that it says of those 
   expect([out.length, gate.held()]).toEqual([2, []])
 })
 
-test('what a press does is read also where the page has told the very same when it came, and what it says all the time goes', async () => {
+test('what a press does is read also where the page has told the very same when it came, together with what it says all the time', async () => {
   for (const cups of [0, 1]) send('/state', `{"cups":${cups}}`)
   for (const t of [1, 2, 3]) {
     now += 1000
@@ -1954,13 +1954,30 @@ test('what a press does is read also where the page has told the very same when 
   send('/here', '{"t":4}')
   send('/state', '{"cups":1}')
   await gathered()
-  expect([out, gate.held()]).toMatchObject([['{"t":4}'], [{ label: '+' }]])
+  expect([out, gate.held()]).toMatchObject([[], [{ label: '+', clue: expect.stringContaining('cups: 1') }]])
   // One yes is for one cup.
   await gate.answer(gate.held()[0]!.id, 'yes')
+  expect([out.length, gate.held()]).toEqual([2, []])
   begin('+', read)
   send('/state', '{"cups":1}')
   await gathered()
   expect([out.length, gate.held().length]).toEqual([2, 1])
+})
+
+test('what a page has told twice, and a press tells once more, leaves unread only where somebody has read the press', async () => {
+  for (const hour of ['morning', 'evening', 'morning', 'evening']) {
+    now += 1000
+    send('/now', `{"hour":"${hour}"}`)
+  }
+  for (const isRead of [true, false]) {
+    out = []
+    begin('Evening', read)
+    gate.foresee({ letOut: async () => true, drop: () => undefined })
+    await gate.answer(gate.held()[0]!.id, isRead ? 'look' : 'pass')
+    send('/now', '{"hour":"evening"}')
+    await gathered()
+    expect([out.length, gate.held().length]).toEqual(isRead ? [1, 0] : [0, 1])
+  }
 })
 
 test('of a page that tells its site ever new things all is read, one by one at first and then much in one go', async () => {
