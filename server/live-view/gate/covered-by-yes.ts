@@ -43,6 +43,8 @@ export interface Yes extends Pick<HeldSending, 'question' | 'isShown'> {
   ways: string[]
   /** All that went along. */
   values: ReadonlySet<string>
+  /** They have paid, and what they have paid for was ordered. */
+  isUsed?: true
 }
 
 interface Past {
@@ -60,8 +62,9 @@ export function coveredBy(
   { departures, hands }: Past,
 ): 'all' | 'more' | null {
   const way = wayFor(request, content)
-  if (isCount && latestYes?.pressedAt === told.pressedAt) return 'all'
   if (latestYes?.pressedAt !== told.pressedAt) return null
+  // Who counts the click was read with the order. What is counted later may order a second thing.
+  if (isCount) return latestYes.others.includes(request) ? 'all' : 'more'
   if (latestYes.ways.includes(way)) return isNextOfList(request, latestYes) ? 'more' : null
   const isThereAgain = latestYes.ways.some((one) => one.startsWith(`${wayOf(content)}\n`))
   const { values } = latestYes
@@ -75,10 +78,14 @@ export function coveredBy(
   const isBeside = saysNothing(request) || (departures.hasDeeds() && mayBeItsState(request, latestYes))
   if (!isSame && !isPaid) return isBeside ? 'more' : null
   latestYes.ways.push(way)
-  const isRead = isPaid || isPress(request) || latestYes.others.includes(request)
+  const isRead = isPress(request) || latestYes.others.includes(request)
+  // Who has paid gets what they have paid for, and that is one order.
+  const isPaidFor = isPaid && !latestYes.isUsed
+  if (isPaid) latestYes.isUsed = true
+  const hasNumber = () => latestYes.isShown === true && !isPaidFor && saysNumber(request, latestYes)
   // A request that only fetches something says all in its address, which the question may not show. So it never counts as told.
-  const saysAll = () => !saysMore(request, latestYes.question) && !(latestYes.isShown && saysNumber(request, latestYes))
-  const isToldAll = isKnown === true || (request.method !== 'GET' && !isOneOfMany && saysAll())
+  const saysAll = () => !saysMore(request, latestYes.question) && !hasNumber()
+  const isToldAll = isKnown === true || (request.method !== 'GET' && (isPaid ? isPaidFor : !isOneOfMany) && saysAll())
   return !isThereAgain && (isRead || isToldAll) ? 'all' : 'more'
 }
 

@@ -1057,6 +1057,12 @@ test.each<[what: string, to: string, text: string, asked: number, till?: string]
   expect(await payAndSend('yes', to, text, till)).toEqual([2 - asked, asked])
 })
 
+test('whoever has paid once gets one order for it: what their shop sends after that is read', async () => {
+  await payAndSend('yes', 'https://a.example/orders', '')
+  send('/passes', '{"months":12}')
+  expect([out.length, gate.held()]).toMatchObject([2, [{ isMore: true }]])
+})
+
 test.each([
   ['the shop that has led there', 'https://a.example/thanks', 'paid=5', 0],
   ['a third site', 'https://cover.example/thanks', 'paid=5', 1],
@@ -1312,6 +1318,19 @@ test('a click is only counted by what the page sends all the time, and where tha
     expect(gate.held().at(-1)?.isCount).toBe(isCount)
     await gate.answer(gate.held().at(-1)!.id, 'no')
   }
+})
+
+test('what is counted only after an order is read, since it may order a second thing', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  send('/collect', '{"e":"view"}', 'POST', 'beacon')
+  begin('Soup', { ...read, filled: [] })
+  send('/orders', '{"dish":"soup"}')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  now += 1500
+  send('/collect', '{"e":"bring the lobster too"}', 'POST', 'beacon')
+  await gathered()
+  expect([out.length, gate.held()]).toMatchObject([2, [{ isMore: true, clue: expect.stringContaining('lobster') }]])
 })
 
 test('a site that counts the click a while before it books is asked about once as well', async () => {
