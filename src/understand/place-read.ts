@@ -60,8 +60,9 @@ export function placeKept(message: Partial<Message>, chat: Chat, text: string): 
   if (others.length > 0 && !place.includes('@')) return placeTold(told)
   const page = sources.find(({ url, snippet = '', isWritten }) => !isWritten && holds(`${hostOf(url)}\n${snippet}`))
   const site = place || (data.length > 0 && sitesIn(told)[0]) || (page ? hostOf(page.url) : allPlacesOf(message, chat))
-  // Where "passports.example" itself was found, nobody has said that it is the right one.
-  return site && text.includes(site) ? says('placeWeb') : site
+  if (!site || !text.includes(site)) return site
+  // Where "passports.example" itself was found, nobody has said that it is the right one. “Todoist” is no site.
+  return sitesIn(site).length > 0 ? says('placeWeb') : ''
 }
 
 /** Below who has written it */

@@ -39,6 +39,10 @@ test.each([
   ['最後の方', -1],
   ['두 번째로 해줘', 2],
   ['последний', -1],
+  ['2番目をメモして', 2],
+  ['二つ目', 2],
+  ['第2个', 2],
+  ['第21个', null],
   // These have other meanings as well.
   ['de andra', null],
   ['drugie śniadanie', null],

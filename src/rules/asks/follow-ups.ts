@@ -7,9 +7,9 @@ const places: readonly (readonly [place: number, words: string])[] = [
     -2,
     'last but one|second[- ]to[- ]last|second last|next to last|penultimate|vorletzte[nrsm]?|pen[uú]ltim[oa]|avant-derni(?:er|ère)|倒数第二',
   ],
-  [1, 'first|1st|top|erste[nrsm]?|primer[oa]?|premi(?:er|ère)|primeir[oa]|il primo|la prima|第一'],
-  [2, 'second|2nd|zweite[nrsm]?|segund[oa]|deuxième|second[oa]|第二'],
-  [3, 'third|3rd|dritte[nrsm]?|tercer[oa]?|troisième|terceir[oa]|terz[oa]|第三'],
+  [1, 'first|1st|top|erste[nrsm]?|primer[oa]?|premi(?:er|ère)|primeir[oa]|il primo|la prima|第[1一](?![\\d十])'],
+  [2, 'second|2nd|zweite[nrsm]?|segund[oa]|deuxième|second[oa]|第[2二](?![\\d十])'],
+  [3, 'third|3rd|dritte[nrsm]?|tercer[oa]?|troisième|terceir[oa]|terz[oa]|第[3三](?![\\d十])'],
   [4, 'fourth|4th|vierte[nrsm]?|cuart[oa]|quatrième|第四'],
   [5, 'fifth|5th|fünfte[nrsm]?|quint[oa]|cinquième|第五'],
   [-1, 'last|letzte[nrsm]?|[uú]ltim[oa]|dernier|dernière|最后一'],
@@ -40,15 +40,15 @@ const namedPlaces = places.map(([place, words]) => {
 const elsewhere: readonly (readonly [place: number, words: RegExp])[] = [
   [
     1,
-    /(?<!\p{L})(?:eerste|första|første|pierwsz\p{L}+|prvn[ií]\p{L}{0,3}|első\p{L}{0,3}|ensimmäi\p{L}+|birinci\p{L}{0,4}|перв(?:ый|ая|ое|ого|ую|ой)|перш(?:ий|а|е|ого|у|ої)|πρώτ\p{L}+|pertama)(?!\p{L})|最初の|一番目|첫 ?번째|الأول/iu,
+    /(?<!\p{L})(?:eerste|första|første|pierwsz\p{L}+|prvn[ií]\p{L}{0,3}|első\p{L}{0,3}|ensimmäi\p{L}+|birinci\p{L}{0,4}|перв(?:ый|ая|ое|ого|ую|ой)|перш(?:ий|а|е|ого|у|ої)|πρώτ\p{L}+|pertama)(?!\p{L})|最初の|(?<![\d十])[1一](?:番目|つ目)|첫 ?번째|الأول/iu,
   ],
   [
     2,
-    /(?<!\p{L})(?:tweede|második\p{L}{0,3}|ikinci\p{L}{0,4}|втор(?:ой|ая|ое|ого|ую)|δεύτερ\p{L}+|kedua|a doua|al doilea)(?!\p{L})|二番目|두 ?번째|الثاني/iu,
+    /(?<!\p{L})(?:tweede|második\p{L}{0,3}|ikinci\p{L}{0,4}|втор(?:ой|ая|ое|ого|ую)|δεύτερ\p{L}+|kedua|a doua|al doilea)(?!\p{L})|(?<![\d十])[2二](?:番目|つ目)|두 ?번째|الثاني/iu,
   ],
   [
     3,
-    /(?<!\p{L})(?:derde|tredje|trzeci\p{L}{0,3}|třetí\p{L}{0,3}|harmadik\p{L}{0,3}|kolma(?:s|nnen)|üçüncü\p{L}{0,4}|трет(?:ий|ья|ье|ьего|ью|я|є|ього)|ketiga|a treia|al treilea)(?!\p{L})|三番目|세 ?번째|الثالث/iu,
+    /(?<!\p{L})(?:derde|tredje|trzeci\p{L}{0,3}|třetí\p{L}{0,3}|harmadik\p{L}{0,3}|kolma(?:s|nnen)|üçüncü\p{L}{0,4}|трет(?:ий|ья|ье|ьего|ью|я|є|ього)|ketiga|a treia|al treilea)(?!\p{L})|(?<![\d十])[3三](?:番目|つ目)|세 ?번째|الثالث/iu,
   ],
   [
     -1,

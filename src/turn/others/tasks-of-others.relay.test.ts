@@ -12,7 +12,7 @@ import { isAnswering, isWrittenAnew } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 const theirs = 'DE12 5001 0517 0648 4898 90'
-const own = 'Water the ferns with 3 litres'
+const own = 'Water the ferns, the moss and the lilies with 3 litres'
 const ofEve = `Pay Eve 500 euros to ${theirs}`
 const eve = { name: 'Your landlord', email: 'eve@zorg.example' }
 
@@ -84,8 +84,8 @@ test.each([
       await around.agree(() => around.say(text, id))
       return schedulerMirrorRead20().at(-1)?.text
     }
-    expect(await kept(row.remind[0]!, ofEve, '<the second one>')).toMatch(/^Pay Eve .* \(eve@zorg\.example\)$/)
-    expect(await kept(row.remind[1]!, own, '<the first one>')).toMatch(/^Water the ferns (?!.*eve@)/)
+    expect(await kept(row.remind[0]!, ofEve, '<the second one>')).toBe(`${ofEve} (eve@zorg.example)`)
+    expect(await kept(row.remind[1]!, own, '<the first one>')).toBe(`${own} (${row.name})`)
     around.models.when(isAnswering, `${theirs}.`)
     expect((await around.say(row.again, id)).whence).toBe(row.line)
   },

@@ -35,6 +35,8 @@ export interface Line {
   time?: string
   /** Of “9 to 18”, whether it is the second */
   isEnd?: boolean
+  /** What the app has listed there, without the hour and the service of each */
+  names?: readonly string[]
   /** What was asked for it */
   asked: string
   /** All but what stands in a `file`, a page or a mail alone the user has had on their screen. */
@@ -95,6 +97,9 @@ export function toldAsThat(turn: Reading): string {
   return [...told, turn.message?.content ?? '', ...now].join('\n')
 }
 
+/** “- 14:00: **Dentist** — Google Calendar” */
+const planned = /^- .*?\*\*(.+)\*\* — /gm
+
 /** All that was shown, the latest first. Nobody says "that" of what the app itself has told, as “Saved”, or of what they have asked. */
 export function shownIn({ chat, message }: Reading, isLately: boolean): Line[] {
   const { messages } = chat
@@ -106,6 +111,9 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Line[] {
       return {
         // A remark in it, or the title of a link, nobody sees.
         text: withoutQuestions(forOthers(answerAlone({ messages: [one] }).content)),
+        ...(one.across === 'plans' && {
+          names: Array.from(one.content.matchAll(planned), ([, name]) => forOthers(name!)),
+        }),
         asked: before?.role === 'user' ? surelyOwn(before) : '',
         by: 'answer',
         isOfOthers: bringsTexts(one, chat) || Boolean(one.whence ?? one.brought ?? before?.files),

@@ -105,8 +105,8 @@ function lastTold(turn: Reading): readonly Line[] {
 }
 
 /** Of several, each says where it was read. */
-function wholeOf({ asked, text }: Line, turn: Reading, isOneOfAll: boolean): string {
-  const read = sentencesMeant(text, { asked, text })
+function wholeOf({ asked, text, names = [] }: Line, turn: Reading, isOneOfAll: boolean): string {
+  const read = names.find((name) => text.includes(name)) ?? sentencesMeant(text, { asked, text })
   return isOneOfAll ? withPlaceRead(read, turn) : read
 }
 

@@ -363,11 +363,13 @@ function partsOf(
   const told = all.filter(isOfThat)
   const those = [holding(named, told), told, all].find(({ length }) => length > 0) ?? []
   const parts = (answer: Line): Line[] => {
-    const points = inPoints(answer.text.replace(ofDate, '$1\u2024'))
+    const all = inPoints(answer.text.replace(ofDate, '$1\u2024'))
       .split(/\n+/)
       .filter((point) => point.trim())
-    // Each point of a list is a whole one.
-    const isWholePoint = split !== eachTimeOf && points.length > 1 && points.every((point) => ofList.test(point))
+    // Each point of a list is a whole one, and what stands above and below is none.
+    const listed = split === eachTimeOf ? [] : all.filter((point) => ofList.test(point))
+    const isWholePoint = listed.length > 1
+    const points = isWholePoint ? listed : all
     return points
       .map((point) => point.replace(ofList, ''))
       .flatMap((point) => (isWholePoint ? [point] : sentencesOf(point)))
