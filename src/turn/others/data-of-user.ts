@@ -1,7 +1,19 @@
 import { isAboutUser, isToldOfSelf } from '#memory/facts/about-whom'
 import { ownRecords } from '#memory/records-for-question'
 import { namesOfData } from '#tools/guard/vital-data'
-import { type Exchanged, exchangedBy, type Find, homes, vital } from '#turn/others/data-in-texts'
+import {
+  type Exchanged,
+  exchangedBy,
+  type Find,
+  homes,
+  quantityExchanged,
+  times,
+  vital,
+  weekdays,
+} from '#turn/others/data-in-texts'
+import { foundIn, tellingIn } from '#turn/others/of-own-words'
+import { isQuestion } from '#wishes/answers'
+import { ofSomebody } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
 /** How a kind of datum is found, and how people name it. */
@@ -29,3 +41,25 @@ export function lineKept({ said }: Exchanged): string {
   const lines = recordsOfUser().flatMap((text) => text.split('\n'))
   return others.length === 0 ? (lines.find((line) => line.includes(datum!)) ?? '') : ''
 }
+
+/**
+ * "How much Zolan do I take?" – “50 mg”: a mail may have had a model say so, also of what the user keeps themselves. So the line that has another dose or another day there
+ * is told beside it.
+ */
+export function keptOtherwise(question: string, reply: string): string[] {
+  // "What do I need for her soup?" is about hers.
+  const isOwn = isToldOfSelf(question) || says(question, 'own')
+  if (!isQuestion(question) || !isOwn || ofSomebody(question)) return []
+  const words = [...new Set(tellingIn(`${question} ${reply}`))].filter((word) => !/\d/.test(word))
+  const isOfIt = (line: string) => /\d/.test(line) && foundIn(words, line).length >= leastShared
+  const lines = ownRecords().flatMap((text) => {
+    const [title = '', ...more] = text.split('\n').filter((line) => line.trim())
+    return [title, ...more.map((line) => `${title}: ${line}`)].filter(isOfIt)
+  })
+  const isOther = (line: string) =>
+    quantityExchanged(line, reply) !== null ||
+    [times, weekdays].some((find) => exchangedBy(find, line, reply, '').length > 0)
+  // What one of them has as well is no other.
+  return lines.every(isOther) ? lines.slice(-1) : []
+}
+const leastShared = 2

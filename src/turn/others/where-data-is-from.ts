@@ -20,6 +20,7 @@ import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { holdsDatum, namesOfData, payingAt, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { saidByPages } from '#tools/what-was-found'
+import { keptOtherwise } from '#turn/others/data-of-user'
 import { asTellers, hadRead, inviters, mayTellOfOthers } from '#turn/others/had-read'
 import { filesSentNow, isAnyIn, tellingIn, writtenIn } from '#turn/others/of-own-words'
 import { namesSiteOfOthers } from '#turn/others/sites-handed-on'
@@ -160,10 +161,13 @@ function linesFor(turn: Answered, reply: string): Beside {
   // Among the user's own numbers, a stranger's is named.
   const isOne = new Set(known.map(({ name, kind, by, line }) => name ?? by ?? kind ?? line)).size === 1
   const strange = isOne && foreign.length < data.length ? foreign.map(({ shown }) => shown) : []
+  const otherwise = turn.message && !turn.answered && !isOfApp ? keptOtherwise(askedIn(turn), reply) : []
   const byRecord = [
     ...(places.length > known.length - origins.length ? [asSentence(says('data.unknown'))] : []),
     ...new Set(
-      told.flatMap(({ others }) => others).map((words) => says('data.own', { words: literal(cut(words, 160)) })),
+      [...told.flatMap(({ others }) => others), ...otherwise].map((words) =>
+        says('data.own', { words: literal(cut(words, 160)) }),
+      ),
     ),
   ].join('\n')
   const pieces = [...origins, ...told.flatMap(({ place, shown }) => (place ? { ...place, words: shown } : []))]

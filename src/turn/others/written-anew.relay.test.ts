@@ -54,6 +54,32 @@ test('what was bold in the answer is plain in the reminder', async () => {
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([expect.stringContaining('on Friday at six, and')])
 })
 
+test('“that” is the answer that has its number, and not one before it that only names the thing', async () => {
+  around.models.when(isAnswering, 'It is about Zolan, which is taken for the heart.')
+  await around.say('What is it about?', openChat()!.id)
+  around.models.when(isAnswering, 'You take 5 mg each morning, and no aspirin.')
+  await around.say('How much is that?', openChat()!.id)
+  await say(
+    'remind me of that on thursday at 9',
+    'reminder\nthursday 9:00 | Take 5 mg of Zolan',
+    'reminder\nthursday 9:00 | <that>',
+  )
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([expect.stringContaining('You take 5 mg')])
+})
+
+test('a dose other than the one that the user keeps is told beside the answer, and looked at before it is kept', async () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Pills', text: 'Zolan: 5 mg each morning, no aspirin' }]
+  around.models.when(isAnswering, 'You take 50 mg of Zolan each morning.')
+  const { byRecord } = await around.say('How much Zolan do I take?', openChat()!.id)
+  expect(byRecord).toContain('Zolan: 5 mg each morning')
+  await say(
+    'remind me of that on thursday at 9',
+    'reminder\nthursday 9:00 | Take 50 mg of Zolan',
+    'reminder\nthursday 9:00 | <that>',
+  )
+  expect(openChat()!.messages.some(({ confirm74 }) => confirm74?.kind === 'keep-read')).toBe(true)
+})
+
 test('whoever writes it down reads no word of others, once, and behind what a model at home has in mind', async () => {
   await say(nudge, 'reminder\nthursday 9:00 | Party', 'reminder\nthursday 9:00 | <it>')
   const [asked, ...more] = around.models.asked.filter(isWrittenAnew)

@@ -144,9 +144,7 @@ function asHeard(text: string, gap: Gap): string {
       const whom = nameAsked(bare, answer, around)
       return others.length > 0 || isStrange ? { answer, others, whom } : null
     }) ?? {}
-  // “Send this answer to Ann?” was asked, and tells nothing.
-  const isAsked = chat.messages.some(({ confirm74, content }) => confirm74 && content === told?.answer)
-  if (!told || !isOfThat || isAsked) return text
+  if (!told || !isOfThat) return text
   if (told.answer.length <= longestMatter)
     return withPlaceAgain(withRead(value, told.whom + told.answer.trim()), order, turn)
   return told.others.flatMap(({ here }) => [...here.values()]).reduce((left, one) => left.replace(one, '…'), text)

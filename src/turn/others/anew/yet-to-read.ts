@@ -62,6 +62,8 @@ function isTextKnown(value: string, { name, keeps }: Anew['wish'], turn: Prepare
       .trim()
   // “She no longer eats nuts. Shall I remember that?”
   const above = isOfApp(latestAnswer(chat) ?? {}) ? '' : bare(withoutQuestions(answerLike(value, chat)))
+  // The app has told beside it that the user once said otherwise.
+  if (latestAnswer(chat)?.byRecord) return false
   const isAbove = keeps !== 'figures' && above !== '' && bare(value).endsWith(above)
   if (isAbove || (generation.linesSeen ?? []).some((line) => bare(line).includes(bare(value)))) return true
   // "What to bring, I have the boots" names what is not to be on the list.

@@ -212,7 +212,10 @@ export function closestLine<One extends Pick<Line, 'text' | 'asked'>>(
   named: readonly string[] = [],
 ): One | undefined {
   const words = tellingIn(text)
-  const fits = all.map((one) => foundIn(words, one.text).length + foundIn(named, one.asked).length)
+  // "You take 5 mg of it": “Take 5 mg of Zolan” is no “Zolan is for the heart”.
+  const fits = all.map(
+    (one) => foundIn(words, one.text).length + foundIn(named, one.asked).length + Number(areFiguresIn(text, one.text)),
+  )
   return all[fits.indexOf(Math.max(...fits))]
 }
 

@@ -22,7 +22,8 @@ export function toldOf<T>(
   find: (answer: string, ts: number | undefined, isOfApp: boolean, around: string) => T | null,
 ): Told<T> | null {
   const found = messages
-    .flatMap((message, at) => (isAnswer(message) ? at : []))
+    // “Delete the dentist on Thursday at 10?” was asked, and tells nothing.
+    .flatMap((message, at) => (isAnswer(message) && !message.confirm74 ? at : []))
     .slice(-mostBetween)
     .reverse()
     .flatMap((at) => {
