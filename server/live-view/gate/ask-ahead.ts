@@ -32,7 +32,7 @@ interface Surroundings {
   questions: WaitingQuestions
   presses: Presses
   refusals: Refusals
-  reader(): Pick<ReadFirst, 'causeNow' | 'giveUp'>
+  reader(): Pick<ReadFirst, 'causeNow' | 'giveUp' | 'nextOf'>
 }
 
 /** In milliseconds, until what a press does is asked about before it is made. On a busy computer it takes long to read on to its control. */
@@ -77,7 +77,7 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
       // After a yes, the user has seen all that stood there then. Only `news` is left to read.
       const isSince = cause.isForeseen === 'agreed'
       const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news), cause) }
-      questions.ask(weighed, cause, { ...alone, isShown: true, ...since })
+      questions.ask(weighed, cause, { ...alone, isShown: true, next: reader().nextOf(cause), ...since })
       ahead = questions.about(content)
       // The second time the mouse is on the control already, and what the page sends may come of that.
       presses.await(ahead !== undefined && changes === 0)

@@ -19,8 +19,7 @@ const sent = (way: string, body = '', headers = {}) => {
 test.each<[way: string, body: string, isKnown: boolean]>([
   ['POST /search', 'q=Sopot&page=2', true],
   ['POST /search', 'q=Gdynia&page=2', false],
-  ['POST /search', 'q=Sopot&page=3', true],
-  ['POST /search', 'q=Sopot&page=7200', false],
+  ['POST /search', 'q=Sopot&page=3', false],
   ['POST /search', 'q=Sopot&page=2&save=Sopot', false],
   ['POST /search', 'q=Sopot&page=2&gift=0', true],
   ['POST /search', 'q=Sopot&page=2&gift=1', false],
@@ -44,13 +43,31 @@ test('what is looked up as one types is the beginning of one text, and “Ja” 
   expect(before.has(typing, sent('POST /search', 'q=Jazz&join=Ja'))).toBe(false)
 })
 
-test('the next number is known behind the same button alone, or behind one of that name', () => {
-  const before = openReadBefore()
-  before.note(press, sent('GET /trip?seats=1'))
-  before.note(press, sent('GET /trip?seats=2'))
-  const knownBehind = (label: string) => before.has({ ...press, label }, sent('GET /trip?seats=3'))
-  expect(['Search', 'Page 3', 'Show the hour'].map(knownBehind)).toEqual([true, true, false])
-})
+test.each<[labels: string, sent: string, next: string, isTold: boolean]>([
+  ['Next, Next, Next', '/photo/5, /photo/6', '/photo/7', true],
+  ['Next, Next, Next', '/photo/5, /photo/6', '/photo/8', false],
+  ['Next, Next, Next', '/list?from=10&draw=1, /list?from=20&draw=2', '/list?from=30&draw=3', true],
+  ['Next, Next, Next', '/list?from=10&draw=1, /list?from=20&draw=2', '/list?from=30&draw=2', false],
+  ['Next, Next, Next', '/list?from=10&by=day, /list?from=20&by=day', '/list?from=30&by=week', false],
+  ['Page 2, Page 3, Page 4', '/trip?page=2, /trip?page=3', '/trip?page=4', true],
+  ['Next, Next, Reserve', '/trip?seats=1, /trip?seats=2', '/trip?seats=3', false],
+])(
+  'behind “%s” that sent %s, %s is known: %s, and then its reader is told of it',
+  (labels, sentBefore, next, isTold) => {
+    const before = openReadBefore()
+    const [first, second, third] = labels.split(', ').map((label, at) => ({ ...press, label, at })) as [
+      Cause,
+      Cause,
+      Cause,
+    ]
+    const [one = '', two = ''] = sentBefore.split(', ')
+    before.note(first, sent(`GET ${one}`))
+    before.note(second, sent(`GET ${two}`))
+    expect(before.has(third, sent(`GET ${next}`))).toBe(isTold)
+    const told = before.nextOf(third).map(([address, ...along]) => [address, along.join('&').replaceAll(': ', '=')])
+    expect(told.some((lines) => lines.filter(Boolean).join('?') === `Sent: GET a.example${next}`)).toBe(isTold)
+  },
+)
 
 test('only the browser itself asks whether a page may send something', () => {
   const asks = sent('OPTIONS /plans/take', '', { 'Access-Control-Request-Method': 'POST' })

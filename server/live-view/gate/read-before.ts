@@ -5,6 +5,7 @@ import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent, withoutCode } f
 import { isAtOnce, isRecent } from './begun-by'
 import type { Cause } from './causes'
 import { leavesUnread } from './leaves-unread'
+import { type NextNumber, openNextNumber } from './next-number'
 
 /**
  * What a model has read as harmless in a page. The very same may be sent again unread, and so may the next number of a list. Nothing counts as harmless by its
@@ -17,6 +18,8 @@ export interface ReadBefore {
    * a busy computer, seconds may have gone by since.
    */
   has(cause: Cause, it: Sending, isOfChoice?: boolean, sentAt?: number): boolean
+  /** What that press will send if it goes on as before. Whoever reads it has to be told of that. */
+  nextOf: NextNumber['after']
   forget(): void
 }
 
@@ -24,8 +27,9 @@ export interface ReadBefore {
 const longestLink = 1000
 
 export function openReadBefore(): ReadBefore {
-  /** Each request as it was read, with the name of the control behind it. */
-  const known = new Map<string, string>()
+  /** Each request as it was read. */
+  const known = new Set<string>()
+  const nextNumber = openNextNumber()
   const names = new Set<string>()
   /** By folder, the pictures that were read. */
   const pictures = new Map<string, Set<string>>()
@@ -33,12 +37,6 @@ export function openReadBefore(): ReadBefore {
   const along = new Set<string>()
   /** Each request without its numbers, and which numbers were read in each place. */
   const alike = new Map<string, { times: number; places: Set<string>[] }>()
-  /** The same button has sent the number before: “page: 3” after “page: 2”. “1” after “0” doesn't count, since it may switch something on. */
-  const isNext = ({ label }: Cause, lines: readonly string[], at: number) => {
-    const [, name = '', number = ''] = /^(.*: )(\d+)$/.exec(lines[at]!) ?? []
-    const last = Number(number) > 1 ? known.get(lines.with(at, `${name}${Number(number) - 1}`).join('\n')) : undefined
-    return last !== undefined && (last === label || /\d+/.exec(label)?.[0] === number)
-  }
   /**
    * Only its numbers are new. Where two different ones were read in a place, a third one only counts on. After a single one it may choose something else:
    * “step: 3” after “step: 1” may cost more.
@@ -61,7 +59,8 @@ export function openReadBefore(): ReadBefore {
     note(cause, it) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
       const lines = linesOf(cause, it)
-      known.set(lines.join('\n'), cause.label)
+      known.add(lines.join('\n'))
+      nextNumber.note(cause, lines)
       const { form, numbers } = inRows(lines)
       const { times = 0, places = [] } = alike.get(form) ?? {}
       alike.set(form, {
@@ -89,13 +88,14 @@ export function openReadBefore(): ReadBefore {
         leavesUnread('what somebody has read there before', known.has(lines.join('\n'))) ||
         leavesUnread(
           'the next number behind the same button',
-          // A page that tells this by itself has no button behind it.
-          (it.method === 'GET' || !cause.isByPage) && lines.some((_, at) => isNext(cause, lines, at)),
+          nextNumber.after(cause).some((next) => next.join('\n') === lines.join('\n')),
         )
       )
     },
+    nextOf: nextNumber.after,
     forget() {
       known.clear()
+      nextNumber.forget()
       alike.clear()
       pictures.clear()
       names.clear()

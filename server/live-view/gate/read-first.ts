@@ -4,6 +4,7 @@ import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, onlyLeads } from './causes'
 import { goesUnread } from './goes-unread'
 import { leavesUnread } from './leaves-unread'
+import type { NextNumber } from './next-number'
 import {
   type Group,
   goesBeside,
@@ -42,6 +43,8 @@ export interface ReadFirst {
   isAlone(cause: Cause): boolean
   /** A model has read the same there before, and it did nothing. */
   wasRead(cause: Cause, it: Sending): boolean
+  /** What that press will send if it goes on as before. */
+  nextOf: NextNumber['after']
   /** A model has read what that press does, or the user has agreed to it. */
   isOver(cause: Cause): boolean
   /** More may come of the same press, and no question is asked so far. */
@@ -408,6 +411,7 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     causeNow,
     isAlone,
     wasRead: readBefore.has,
+    nextOf: readBefore.nextOf,
     isOver,
     isGathering: () =>
       [...groups.values()].some(

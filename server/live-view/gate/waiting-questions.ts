@@ -9,6 +9,7 @@ import { clueOf } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
 import { isKey, plain } from '#rules/pages/site-words'
 import { goesAlong, headersTold } from '#rules/pages/what-is-sent'
+import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Hands } from '../as-whom/who-acts'
 import { askedWith } from './asked-with'
@@ -88,6 +89,8 @@ export interface Besides {
   said: readonly string[]
   /** They leave together with it. */
   others: readonly Sending[]
+  /** What the press will send if it goes on as before (`next-number.ts`). */
+  next?: readonly (readonly string[])[]
 }
 
 export const alone: Besides = { isShown: false, isByPage: false, isSince: false, words: '', said: [], others: [] }
@@ -236,7 +239,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     request: Sending,
     pressed: Cause,
     isOpen: boolean,
-    { isShown, isKnown, isAgain, isByPage, isSince, words, others }: Besides,
+    { isShown, isKnown, isAgain, isByPage, isSince, words, others, next = [] }: Besides,
   ): Partial<HeldSending> {
     const isCount = (one: Sending) => onlyCounts(one, pressed)
     const isToOthers = ({ way, url }: Sending) => way === 'beacon' && siteOf(url) !== siteOf(pressed.page.url)
@@ -244,7 +247,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     // The model has to know what the user has agreed to, to tell whether this belongs to it.
     const agreed = isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []
     return {
-      clue: [clue, ...agreed].join('\n'),
+      clue: [clue, ...next.map(toldNext), ...agreed].join('\n'),
       ...(!isOpen && { isSure: true }),
       ...(isOpen && isShown && { isShown }),
       ...(isKnown && { isKnown }),
@@ -467,6 +470,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
 /** Without keys: many a page makes a new one each time it tries, and no question shows them. */
 const withoutKeys = (content: string) =>
   content.replace(/(?<==)\S+$/gm, (value) => (isKey(value) || /^0\.\d{6,}$/.test(value) ? '…' : value))
+
+const toldNext = (lines: readonly string[]) =>
+  `Sent next, if it goes on as before: ${cut(oneLine(lines.join(' / ')).replace(/^Sent: /, ''), mostNext)}`
+/** In letters. */
+const mostNext = 500
 
 const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => ({
   ...{ kind, label, filled, around: '', page: { url, text: '' } },
