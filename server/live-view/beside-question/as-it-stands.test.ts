@@ -342,6 +342,9 @@ const comesAgain = (text: string) =>
     order.textContent = 'Order ' + (location.search ? 2 : 1)
     if (location.search) document.querySelector('#first').remove()
     const next = () => location.search ? fetch('/order', { method: 'POST', body: 'lesson=1' }) : (location = '/?2')</script>`
+const withNotice = (offer: string) => ({
+  '/': `<!doctype html><h1>Our school</h1>${teas.map((tea) => `<button>${tea}</button>`).join('')}<div id="notice" style="position: fixed; bottom: 0"><p>We use cookies.</p><p>${offer} ${tile('red')}${tile()}</p><p><button onclick="notice.remove()">OK</button></p></div>${order}`,
+})
 const teas = ['Green tea', 'Black tea', 'White tea']
 
 test.each([
@@ -403,6 +406,8 @@ test.each([
     ['Order 1', 'Order 2'],
     { '/': comesAgain(`<p id="first">${tile()}${tile('red')}</p>`) },
   ],
+  ['for 3 € in a notice about cookies, is', true, ['OK', 'Order'], withNotice('A letter for 3 € a month')],
+  ['for visits to be counted in such a notice, isn’t', false, ['OK', 'Order'], withNotice('Statistics')],
   [
     'in a row that was taken out of a basket, isn’t',
     false,

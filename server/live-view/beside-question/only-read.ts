@@ -1,4 +1,5 @@
 import { bindingOf } from '#rules/pages/binding-labels'
+import { isConsent } from '#rules/pages/cookie-walls'
 import { isChoice } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { isWord, plain, wants } from '#rules/pages/site-words'
@@ -21,9 +22,9 @@ export function tellingIn(
   out: readonly number[],
   isLatest: boolean,
 ): readonly number[] {
-  const { seen, over, isInMenu } = step.noted
+  const { seen, isInMenu } = step.noted
   if (!wasOnlyRead(step, later)) return out
-  const isElse = wants.cookies.test(plain(over)) || (isInMenu && !isLatest)
+  const isElse = isOnCookies(step.noted) || (isInMenu && !isLatest)
   return isElse ? [] : out.filter((place) => seen[place]?.isForAll)
 }
 
@@ -32,8 +33,8 @@ export function tellingIn(
  * has a page of its own. `later`: what has stood in those after it.
  */
 export function wasOnlyRead({ label, noted, isUsed }: Left, later: readonly Stood[]): boolean {
-  const { seen, row, isWay, isInMenu, isSearch, over, isTicked } = noted
-  if (isSearch || wants.cookies.test(plain(over))) return true
+  const { seen, row, isWay, isInMenu, isSearch, isTicked } = noted
+  if (isSearch || isOnCookies(noted)) return true
   if (onlyGoesOn(label)) return false
   if (row !== '' && !isTicked && !isStillThere(label, later) && later.some((one) => isNamedBy(one, lettersOf(row))))
     return true
@@ -42,6 +43,9 @@ export function wasOnlyRead({ label, noted, isUsed }: Left, later: readonly Stoo
   // “To the till” leads on from a basket, and “Book a lesson” from a page that only tells of them.
   return isInMenu || weight < (bindingOf(label) ? 1 : 2)
 }
+
+/** A notice about cookies, in which nothing else is set: it may offer a letter for 3 € as well. */
+const isOnCookies = ({ over, setOver }: StepNoted) => wants.cookies.test(plain(over)) && setOver.every(isConsent)
 
 export const isStillThere = (label: string, seen: readonly Stood[]): boolean =>
   seen.some((one) => one.weight > 0 && wordsOf(one) === lettersOf(label))

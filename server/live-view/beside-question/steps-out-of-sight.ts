@@ -47,6 +47,8 @@ export interface StepNoted extends View {
   isSearch: boolean
   /** What lies over the page, and holds the control, says this. */
   over: string
+  /** What is set there, each in the words beside it. The other answers to a notice, of which one is drawn larger, aren't. */
+  setOver: string[]
   /** Some box there has its tick. */
   isTicked: boolean
 }
@@ -142,6 +144,16 @@ export function noteStep(
   const isSearch = fields.length === 1 && fields[0]!.matches('[type=search], [name=q], search *, [role=search] *')
   // Some keep all of their page in such a layer.
   const inLayer = isFixed ? there.filter(({ one }) => layer!.contains(one)).length : 0
+  const wordsBeside = (one: Element) => {
+    let around: Element | null = one
+    while (around && around !== layer && lettersOf(around) === '') around = above(around)
+    return (around?.textContent ?? '').trim().slice(0, 100)
+  }
+  const setOver = seen.flatMap(({ one, weight }) =>
+    weight === 2 && one !== pressed && one.parentElement !== pressed?.parentElement && layer?.contains(one)
+      ? wordsBeside(one)
+      : [],
+  )
   const menus = 'header, nav, footer, [role=navigation]'
   const isInRow = (one: Element | null): boolean => one !== null && (rows.has(one) || isInRow(above(one)))
   // How often something comes may be set beside the only field, a postcode.
@@ -161,6 +173,7 @@ export function noteStep(
     isInMenu: pressed?.closest(menus) !== null,
     isSearch,
     over: isFixed && inLayer < there.length * 0.9 ? lettersOf(layer!).slice(0, 300) : '',
+    setOver,
     isTicked: seen.some(({ one }) => one.matches('input:checked, [aria-checked=true]')),
   }
 }

@@ -70,6 +70,7 @@ const only =
 /** And neither "allow" nor "alleen". */
 const all =
   '(?<![a-z])(?:all(?!ow|e[ei]n)|tou[st]|tod[oa]|tutt|tud[oa]|wszyst|kaikk|vse|ossz|mind|hepsi|tumu)|все|всі|ολα|全部|すべて'
+const necessaryOnes = new RegExp(necessary)
 const beginsWithOnly = new RegExp(`^(?:${only})`)
 const hasAll = new RegExp(all)
 const agrees = new RegExp(yes)
@@ -104,6 +105,18 @@ const isElse = new RegExp(
 /** What a site does only with whoever may be watched. */
 const measures =
   /measur|(?<![a-z])messen|mesur|medi[mr]|misur|mede[mr]|anal[iy]|statisti|estadisti|auswert|audien|marketing|traffic|分析|測定|计/
+
+/** How else notices name what one may agree to. */
+const kindsOfCookies = new RegExp(
+  joined(`prefer|praferenz|performan|perfil|profil|social|sozial|[ck]omfort|confort|targeting|unclassif|installning|innstilling|indstilling|ustawien|nastaven|beallitas|statyst|tilasto
+    |аналит|аналіт|статист|реклам|предпочт|налаштув|στατιστ|διαφημ|통계|광고|统计|統計`),
+)
+/** What is set in such a notice says no more than who may watch. What has a price, or is called otherwise, is something else. */
+export function isConsent(words: string): boolean {
+  const form = plain(words)
+  const kinds = [called, kindsOfCookies, necessaryOnes, measures, agrees, refuses]
+  return !sumIn(words) && (form.search(watching) >= 0 || kinds.some((kind) => kind.test(form)))
+}
 
 interface Button {
   text: string
