@@ -220,7 +220,9 @@ export async function isAgreed(turn: PreparedTurn, order: Anew, own: string): Pr
   if (changesByTold) {
     const thing = wish.name === 'list' ? (found.what ?? '') : valuesIn(told)
     const { text = '', there = '' } = found
-    return isYes(chat, order, thing, unheardIn(text.replace(there, ' '), turn))
+    // What stays of the line is the user's own.
+    const strange = unheardIn(text.replace(there, ' '), turn).filter((one) => !there.includes(one))
+    return isYes(chat, order, thing, strange)
   }
   // By "open her page" nobody wants to have confirmed or paid something. Whoever saves their login for the bank types its password there.
   const { site = '' } = ['open', 'login'].includes(wish.name) ? found : {}

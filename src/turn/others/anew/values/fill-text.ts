@@ -3,7 +3,6 @@ import type { Chat } from '#core/records'
 import { ownRecords } from '#memory/records-for-question'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { wordsShared } from '#rules/language/titles'
-import type { Reminder } from '#schedule/reminders-here'
 import { waiting } from '#schedule/which-reminder'
 import { holdsDatum, namesOfData, vitalDataIn } from '#tools/guard/vital-data'
 import { isSaidIn, lastRead } from '#turn/orders/as-read'
@@ -13,6 +12,7 @@ import { asShown, isWhole, ofOnePlace, withRead } from '#turn/others/anew/values
 import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
 import { besideNamed, deedRead, withoutHidden } from '#turn/others/anew/values/parts-read'
 import { hasDay } from '#turn/others/anew/values/told-times'
+import { withOwnData } from '#turn/others/anew/values/with-own-data'
 import { denies } from '#turn/others/data-in-texts'
 import { areAllIn, areFiguresIn, hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { withPlaceRead } from '#turn/others/read-where'
@@ -127,15 +127,20 @@ const somewhere =
 
 /** "Giada has moved to Wednesday", "change the dose": the reminder keeps its words, with what was just said or read among them. They see it before. */
 export function otherWords(gap: Gap): string {
-  const { first, turn } = gap
+  const { turn, value } = gap
   const own = `${gap.own} ${lastRead(turn.chat)}`
-  const isOwn = ({ text = '' }: Reminder) =>
-    wordsShared(text, first) > 1 &&
-    denies(text) === denies(first) &&
-    areAllIn(tellingIn(first), `${text} ${own}`) &&
-    areFiguresIn(first, `${text} ${own}`) &&
-    (vitalDataIn(first).length === 0 || isSaidIn(own, first))
-  return waiting().some(isOwn) ? withPlace(first, gap) : textBy(...kept)(gap)
+  const [there = ''] = waiting()
+    .map(({ text = '' }) => text)
+    .toSorted((one, other) => wordsShared(other, gap.first) - wordsShared(one, gap.first))
+  const first = withOwnData(gap.first, there, there, asPointed(value))
+  const isData = vitalDataIn(first).every((one) => holdsDatum(there, one)) || isSaidIn(own, first)
+  const isOwn =
+    wordsShared(there, first) > 1 &&
+    denies(there) === denies(first) &&
+    areAllIn(tellingIn(first), `${there} ${own}`) &&
+    areFiguresIn(first, `${there} ${own}`) &&
+    isData
+  return isOwn ? withPlace(first, gap) : textBy(...kept)(gap)
 }
 
 /** "The user wants answers like that" says nothing to whoever is told it a week later. */

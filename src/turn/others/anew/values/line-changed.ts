@@ -16,6 +16,7 @@ import type { Gap } from '#turn/others/anew/values/fill-text'
 import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
 import { closest } from '#turn/others/anew/values/parts-read'
 import { hasDay, withWholeTimes } from '#turn/others/anew/values/told-times'
+import { withOwnData } from '#turn/others/anew/values/with-own-data'
 import {
   denies,
   type Find,
@@ -43,16 +44,16 @@ export function lineChanged(given: Found, first: Found, gap: Pick<Gap, 'own' | '
   // A note that hides a code isn't looked into, and gets what was read.
   if (!place) return hasReadNew(turn) || isShown(text, turn.chat) ? given : { ...given, text: read }
   const { line, note } = place
+  const written = withOwnData(first.text ?? '', line, note.text, asPointed(value))
   // What was looked up just now nobody has been told of, and stands there all the same.
   const isRead = (now: string, before: string) =>
     hasReadNew(turn) ? !isNowhere(now, turn, before) : isShown(now, turn.chat, before)
-  const isOfOther =
-    holdsDataOfOther(first.text ?? '', lines ?? [{ text: read }], turn) || isNowhere(first.text ?? '', turn, note.text)
+  const isOfOther = holdsDataOfOther(written, lines ?? [{ text: read }], turn) || isNowhere(written, turn, note.text)
   const now =
-    withPieces(line, first.text ?? '', read, isRead, value) ??
-    asCorrected(place, first.text ?? '', own, what, isRead) ??
+    withPieces(line, written, read, isRead, value) ??
+    asCorrected(place, written, own, what, isRead) ??
     withDatum(line, read, asPointed(value)) ??
-    (isOneAnew(line, first.text ?? '') && !isOfOther ? first.text : `${line}\n${read || text}`)
+    (isOneAnew(line, written) && !isOfOther ? written : `${line}\n${read || text}`)
   return now === line || !note.text.includes(line) ? given : { ...given, text: now, there: line }
 }
 
