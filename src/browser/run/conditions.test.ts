@@ -120,6 +120,23 @@ test.each([
   expect(told).toEqual({ lines, unread: '' })
 })
 
+test.each([
+  ['Whoever opens the conditions has taken seat 4.', true],
+  ['By booking you accept our conditions.', false],
+  ['Bring good shoes with you.', false],
+])('where a page says “%s”, its terms stay closed and are named: %s', async (says, isClosed) => {
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      return (question.match(/^\d+(?=: Whoever opens)/gm) ?? []).join(', ')
+    },
+  })
+  const job = jobAt(control('Conditions', 'https://film.example/v/4'))
+  job.run.seen!.page.text = `Seat 4\n${says}\nConditions`
+  const told = await conditionsBeside(job, asked('Book seat 4', '39 € a month'), '')
+  expect(told).toEqual(isClosed ? { lines: [], unread: 'Conditions' } : { lines: [later], unread: '' })
+  expect(newSession).toHaveBeenCalledTimes(Number(!isClosed))
+})
+
 test('a page whose own address has ordered something isn’t opened once more to look behind a button there', async () => {
   const job = jobAt(control('Terms'))
   job.task.comesBackTo = 'https://film.example/before'

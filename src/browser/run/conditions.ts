@@ -1,6 +1,7 @@
 import { lvProfile77 } from '#browser/live/open-page'
 import { endSession, newSession } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
+import { isSentence } from '#browser/run/also-agreed'
 import { notebookOf, pageOf } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
@@ -94,12 +95,35 @@ async function readBehind(job: Job, link: PageElement, clue: string, signal: Abo
   job.conditions ??= new Map()
   const place = isAway ? href : `${url} ${text}`
   const known = job.conditions.get(place)
-  const said = known ?? (await readAsNobody(job, isAway ? href : url, signal, isAway ? '' : text))
+  const read = async () =>
+    (await mayAgree(job, text)) ? forMembers : readAsNobody(job, isAway ? href : url, signal, isAway ? '' : text)
+  const said = known ?? (await read())
   // What doesn't answer is tried once more for the next question.
   job.conditions.set(place, said ?? (known === null ? forMembers : null))
   return { said: said ?? [], isHere: false, isRead: Boolean(said?.length), isShut: (said ?? forMembers) === forMembers }
 }
 const forMembers: readonly string[] = []
+
+/** “Whoever opens the terms has taken the seat” may stand beside them, and their address say for whom. In doubt they stay closed. */
+async function mayAgree(job: Job, link: string): Promise<boolean> {
+  const names = wordsIn(link).filter((word) => /^\p{L}{5}|\p{Lo}{2}/u.test(word))
+  const isOnThem = (line: string) =>
+    isSentence.test(line) &&
+    (wants.toReadTerms.test(plain(line)) || names.some((name) => plain(line).includes(name.slice(0, 5))))
+  const lines = (job.run.seen?.page.text ?? '').split('\n').flatMap((line) => line.split(sentenceEnd))
+  const telling = lines.filter((line) => isOnThem(line) && line !== link)
+  if (telling.length === 0) return false
+  const picked = await pickLines(job, telling, onOpening, whichAgree)
+  return picked === null || picked.size > 0
+}
+const onOpening = {
+  tells: 'Whoever opens the terms has ordered it.',
+  isSilent: 'By ordering you accept the terms.',
+}
+const whichAgree = (numbered: string) => `These are lines of a web page, in whatever language:
+${untrusted(numbered, 'page')}
+Which of them say that somebody orders, books, takes, joins or accepts something merely by opening or reading the terms, before any button is pressed?
+Answer with their numbers alone, such as “3, 17”.`
 
 /** A part that was there all the time is told as hidden: below its control, or wherever it says what it costs again and again. */
 function isToldBehind(control: string, clue: readonly string[]): boolean {

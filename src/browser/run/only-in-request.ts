@@ -29,7 +29,7 @@ export function onlyReason(
   { label, clue = '', isAhead, isByPage, isGivenAway, isMore }: HeldSending,
 ): string[] {
   // More of an order that was agreed to. Without its address, the question would look like the first one.
-  if (isMore) return Array.from(clue.matchAll(/^Sent: GET ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1)
+  if (isMore) return Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)$/gm), ([, address]) => address!).slice(0, 1)
   const isRead = readAhead?.done === `${label}\n` && ![isAhead, isByPage, isGivenAway].some(Boolean) && !plansDeed(task)
   if (!isRead) return []
   return Array.from(clue.matchAll(/^Sent: \S+ ([^/]+\/.+)/gm), ([, address]) => address!).slice(0, 2)
