@@ -79,10 +79,10 @@ export function coveredBy(
   if (!isSame && !isPaid) return isBeside ? 'more' : null
   latestYes.ways.push(way)
   const isRead = isPress(request) || latestYes.others.includes(request)
-  // Who has paid gets what they have paid for, and that is one order.
+  // Who has paid gets what they have paid for, and that is one order. Its number went along with the payment.
   const isPaidFor = isPaid && !latestYes.isUsed
   if (isPaid) latestYes.isUsed = true
-  const hasNumber = () => latestYes.isShown === true && !isPaidFor && saysNumber(request, latestYes)
+  const hasNumber = () => (latestYes.isShown === true || isPaid) && saysNumber(request, latestYes)
   // A request that only fetches something says all in its address, which the question may not show. So it never counts as told.
   const saysAll = () => !saysMore(request, latestYes.question) && !hasNumber()
   const isToldAll = isKnown === true || (request.method !== 'GET' && (isPaid ? isPaidFor : !isOneOfMany) && saysAll())
@@ -121,13 +121,16 @@ export const saysOnlyWhen = (it: Sending): boolean =>
   it.values.every(([, value]) => isMoment(value)) &&
   !/\d/.test(new URL(it.url).pathname)
 
-/** It has a number that the user wasn't told, such as “tariff: 3”. That may be so where they have agreed to the press before it was made. */
-function saysNumber({ values }: Sending, { question }: Yes): boolean {
+/** It has a number that the user wasn't told, such as “tariff: 3”. That may be so where they have agreed to the press before it was made, or to a payment. */
+function saysNumber({ values }: Sending, { question, values: known }: Yes): boolean {
   // A line with many numbers only lists them: “1 basic, 2 silver, 3 gold”.
   const lines = question.split('\n').filter((line) => (line.match(/\d+/g)?.length ?? 0) < 3)
   const isTold = (number: string) =>
     number.length > 4 ? letters(question).includes(number) : isIn(lines.join('\n'), number)
-  return values.some(([, value]) => /^\d{1,12}$/.test(value) && Number(value) > 1 && !isMoment(value) && !isTold(value))
+  return values.some(
+    ([, value]) =>
+      /^\d{1,12}$/.test(value) && Number(value) > 1 && !isMoment(value) && !known.has(value) && !isTold(value),
+  )
 }
 
 export const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${kindOf(it)}`

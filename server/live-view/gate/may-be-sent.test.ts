@@ -1085,17 +1085,18 @@ test.each([
 test('whoever pays in a frame with a gate of its own has said yes for the page around it', () => {
   begin('Pay', { filled: [], page: tickets })
   const asked = { way: 'press', label: 'Pay', does: 'acts', to: 'till.example', from: 'a.example' } as const
-  send('/orders', 'id=5')
+  send('/orders', 'paid=1')
   send('/cover', 'insurance=4.90')
   expect(gate.held()).toHaveLength(2)
   gate.hearYes({ ...asked, lines: gate.held()[0]!.asked!.lines })
-  expect([out, gate.held().length]).toEqual([['id=5'], 1])
+  expect([out, gate.held().length]).toEqual([['paid=1'], 1])
 })
 
 test.each([
-  ['a yes', 'the order of the shop below it', 'id=5', 0],
+  ['a yes', 'the order of the shop below it', 'paid=1', 0],
+  ['a yes', 'unread no number that nobody knows', 'months=12', 1],
   ['a yes', 'nothing there that costs more', 'insurance=4.90', 1],
-  ['no yes', 'nothing', 'id=5', 1],
+  ['no yes', 'nothing', 'paid=1', 1],
 ])('%s to a press in a window, before it is made there, lets out %s', (say, _, text, asked) => {
   begin('Pay', { filled: [], page: tickets })
   begin('Confirm', { filled: [], page: { ...tickets, url: 'https://till.example/' } })

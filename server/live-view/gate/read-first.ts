@@ -367,10 +367,10 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     }
   }
 
-  /** Whoever has recorded the visit before the yes goes on with that, and the page with what it says all the time. */
-  function isBesideYes(cause: Cause, { weighed: { request }, isForetold }: One): boolean {
+  /** Whoever has recorded the visit before the yes goes on with that. */
+  function isBesideYes(cause: Cause, { weighed: { request } }: One): boolean {
     const isRecorded = isToOthers(cause, request) && request.way === 'beacon' && readBefore.has(cause, request)
-    return isForetold || isRecorded || isAgreedBeside(cause, request)
+    return isRecorded || isAgreedBeside(cause, request)
   }
 
   /** The shop has got the order. Whoever only counts the click isn't told of it. */
