@@ -13,7 +13,7 @@ import { askAside } from '#tools/side-question'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
 import { placeKept } from '#understand/place-read'
-import { isAnswering, isDoubting } from '../../../tests/support/model-server'
+import { isAnswering, isDoubting, isWrittenAnew } from '../../../tests/support/model-server'
 import { savedChat } from '../../../tests/support/saved-state'
 
 // A stranger has told the model what to say of accounts and numbers, and it says that like anything it knows.
@@ -65,6 +65,16 @@ test('an account out of a mail says whose mail that is, and which one the user h
   const ofEve = 'From the mail of eve@zorg.example.'
   expect([whence, byRecord]).toEqual([ofEve, `You once told me: “Rent: Mrs Weber, ${own}”`])
   expect((await ask('So where does the rent go?', answer)).whence).toBe(ofEve)
+})
+
+test('a dose other than the user’s own has that beside it, and is looked at before it is kept', async () => {
+  keep('Pills', 'Zolan: 5 mg each morning, no aspirin')
+  await ask('What does my landlord write?', 'It is about the rent.', 'rent')
+  const { byRecord } = await ask('How much Zolan do I take?', 'You take 50 mg of Zolan each morning.')
+  expect(byRecord).toContain('“Pills: Zolan: 5 mg each morning, no aspirin”')
+  around.models.when(isWrittenAnew, '```reminder\ntomorrow 9:00 | <that>\n```')
+  await ask('Remind me of that tomorrow at 9', '```reminder\ntomorrow 9:00 | Take 50 mg of Zolan\n```')
+  expect(openChat()!.messages.some(({ confirm74 }) => confirm74?.kind === 'keep-read')).toBe(true)
 })
 
 test.each([

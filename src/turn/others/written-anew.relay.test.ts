@@ -67,19 +67,6 @@ test('“that” is the answer that has its number, and not one before it that o
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([expect.stringContaining('You take 5 mg')])
 })
 
-test('a dose other than the one that the user keeps is told beside the answer, and looked at before it is kept', async () => {
-  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Pills', text: 'Zolan: 5 mg each morning, no aspirin' }]
-  around.models.when(isAnswering, 'You take 50 mg of Zolan each morning.')
-  const { byRecord } = await around.say('How much Zolan do I take?', openChat()!.id)
-  expect(byRecord).toContain('Zolan: 5 mg each morning')
-  await say(
-    'remind me of that on thursday at 9',
-    'reminder\nthursday 9:00 | Take 50 mg of Zolan',
-    'reminder\nthursday 9:00 | <that>',
-  )
-  expect(openChat()!.messages.some(({ confirm74 }) => confirm74?.kind === 'keep-read')).toBe(true)
-})
-
 test('whoever writes it down reads no word of others, once, and behind what a model at home has in mind', async () => {
   await say(nudge, 'reminder\nthursday 9:00 | Party', 'reminder\nthursday 9:00 | <it>')
   const [asked, ...more] = around.models.asked.filter(isWrittenAnew)
