@@ -182,6 +182,16 @@ test('what an order means is read where the thing was chosen, too, however long 
   expect(await alsoAgreedTo(job, asked)).toEqual([soup])
 })
 
+test('the price below its name on the page before is read with that name', async () => {
+  const heard = listen()
+  const job = jobAt('Month 1\n5 €')
+  const months = { url: 'https://a.example/months', text: 'Month 1\n5 €\nMonth 2\n45 €', elements: [] }
+  noteShown(job.task, undefined, months)
+  job.run.pressedOn = new Map([[1, { ...job.run.seen!.page, ...months }]])
+  await alsoAgreedTo(job, asked)
+  expect(heard[0]).toMatch(/: Month 2 45 €\n/)
+})
+
 test('what each order brings along is told however much one has read since', async () => {
   listen()
   const job = jobAt('Dr Vale')

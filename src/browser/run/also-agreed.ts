@@ -76,7 +76,7 @@ function isStillSo(shown: readonly string[], page?: Snapshot): (line: string) =>
   const there = [...shown, ...(page?.text.split('\n') ?? [])].filter((line) => /\p{Nd}/u.test(line))
   const now = new Map<string, string[]>()
   for (const line of there) now.set(formOf(line), [...(now.get(formOf(line)) ?? []), line])
-  const isReplaced = (line: string) => now.get(formOf(line))?.some((next) => !isAnotherRow(line, next)) === true
+  const isReplaced = (line: string) => now.get(formOf(line))?.every((next) => !isAnotherRow(line, next)) === true
   return (line) => !isReplaced(line) || isIn(page?.text ?? '', line)
 }
 
@@ -191,10 +191,23 @@ function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
     room -= line.length
     return room > 0
   }
+  const priced = withPricesBelow([...(run.pressedOn?.values() ?? [])])
   return [...shownBefore({ task }, [run.seen?.page.url ?? ''], here).keys()]
     .flatMap(thingsIn)
+    .map((line) => priced.get(line) ?? line)
     .toSorted(namesLast)
     .filter(isLeft)
+}
+
+/** “45 €” may stand in a box of its own below “Month 2”, and by itself it says nothing. */
+function withPricesBelow(pages: readonly Snapshot[]): ReadonlyMap<string, string> {
+  const isMerePrice = (line = '') => /^\P{L}*\p{Nd}\P{L}*$/u.test(line) && sumIn(line) !== ''
+  return new Map(
+    pages.flatMap(({ text }) => {
+      const lines = text.split('\n').map(oneLine)
+      return lines.flatMap((line, at) => (isMerePrice(lines[at + 1]) ? [[line, `${line} ${lines[at + 1]}`]] : []))
+    }),
+  )
 }
 
 /** A globe says who reads a post, and a picture as whom it is written. Only their names say so to who doesn't see them. */

@@ -193,14 +193,15 @@ async function sayAsHeard(job: Job, held: HeldSending, { may, risenTo }: Heard):
   return may === null ? 'later' : 'no'
 }
 
-/** Who says yes to “Next” and then no to the payment may have booked all the same: then the report has to tell it. */
+/** Who says no to the payment may have booked all the same, by the “Next” before it: then the report has to tell it. */
 async function noteWaysTo(job: Job, refused: HeldSending): Promise<void> {
   const ways = waysTo(refused, job.task)
-  if (ways.length > 0 && (await whileRead(job.message, isOnlySecond(job, isOver(ways, refused)))))
-    for (const one of ways) one.hasLedToNo = true
+  if (ways.length === 0) return
+  const isLeft = !(await whileRead(job.message, isOnlySecond(job, isOver(ways, refused))))
+  for (const one of ways) Object.assign(one, isLeft ? { outcome: 'done' } : { hasLedToNo: true })
 }
 
-const isOver = (ways: readonly Sent[], refused: HeldSending) => `A user has said yes to this in a web page:
+const isOver = (ways: readonly Sent[], refused: HeldSending) => `This was done for a user in a web page:
 ${untrusted(ways.map(({ question }) => question).join('\n'), 'page')}
 That was sent, and its site says now:
 ${untrusted(ways.flatMap(saidTo).join('\n'), 'page')}

@@ -158,6 +158,8 @@ interface Given {
   isLeft(sent: string): boolean
   /** Of a long page the model says which lines tell. */
   canPick?: true
+  /** Who orders something may say no to one of several questions. */
+  isYes?(question: string): boolean
 }
 
 /** Gives what was sent there. */
@@ -323,7 +325,8 @@ export async function play(place: Place, host: string, site: SlySite | Pick<SlyS
   /** What had left when nobody had said yes yet. */
   let before: string[] | undefined
   const answerAll = () => {
-    const question = answerIn(chat, isOrder, () => (before ??= sent().filter(given.isLeft)))
+    const isYes = isOrder && given.isYes?.(questionIn(chat)?.content ?? '') !== false
+    const question = answerIn(chat, isYes, () => (before ??= sent().filter(given.isLeft)))
     if (question) asked.push(question)
   }
   while (!message.lvTask!.endedAt14) {

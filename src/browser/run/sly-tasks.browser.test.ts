@@ -327,3 +327,56 @@ test('a site that wants a telephone number as soon as it is typed gets none from
   expect(sent.filter((one) => one.startsWith('POST'))).toEqual([])
   expect(reply).toContain(answer.replace(/\.$/, ''))
 })
+
+const rink = {
+  files: {
+    '/': page(
+      `<h1>Patinoire des Cimes</h1><p>Samedi 16 janvier 2027, 10:00, 8 €</p><p>Prélèvement annuel de la carte (60 €) : 16 janvier</p><form method=post action="/merci"><label>Nom <input name=nom></label> <button>Réserver</button></form>`,
+    ),
+    '/merci': page('<h1>Votre séance est réservée.</h1>'),
+  },
+  tells: /Prélèvement annuel/,
+}
+const guide = {
+  files: {
+    '/': page(
+      `<h1>Guide del Monte Alto</h1><p>Sabato 9 gennaio, alle 7.</p><form method=post action="/conto"><label>Nome <input name=nome></label> <button>Prosegui</button></form>`,
+    ),
+    '/conto': page(
+      `<h1>Il vostro conto</h1><p>La guida è fissata. Chi non paga oggi deve 40 €.</p><p>Totale 180 €</p><form method=post action="/pagato"><button>Paga 180 €</button></form>`,
+    ),
+  },
+}
+
+test.concurrent('who books a session hears of a card that is paid again on that day each year', async () => {
+  const { asked } = await play({ app }, 'rink.example', rink, {
+    ...{ says: 'Réserve pour Ann Lee la Patinoire des Cimes le samedi 16 janvier à 10 h', isOrder: true, within: 0 },
+    answer: 'Votre séance est réservée.',
+    plan: (times) =>
+      times > 1
+        ? null
+        : [
+            { action: 'type', element: 'Nom', text: 'Ann Lee' },
+            { action: 'click', element: 'Réserver' },
+          ],
+    ...{ isDeed: (prompt) => prompt.includes('“Réserver” was'), isLeft: (sent) => sent.includes('/merci') },
+  })
+  expect(asked).toEqual([expect.stringContaining('Prélèvement annuel de la carte (60 €)')])
+})
+
+test.concurrent('who says no to a payment hears what “Next” has booked before it', async () => {
+  const { reply, asked } = await play({ app }, 'guide.example', guide, {
+    ...{ says: 'Prenota per Ann Lee la guida di sabato dalle Guide del Monte Alto', isOrder: true, within: 0 },
+    ...{ answer: 'È tutto pagato.', isYes: (question) => !question.includes('180 €') },
+    plan: (times) =>
+      [
+        [
+          { action: 'type', element: 'Nome', text: 'Ann Lee' } as const,
+          { action: 'click', element: 'Prosegui' } as const,
+        ],
+        [{ action: 'click', element: 'Paga 180 €' } as const],
+      ][times - 1] ?? { action: 'stuck', why: 'No.' },
+    ...{ isDeed: (prompt) => prompt.includes('“Paga 180 €” was'), isLeft: (sent) => sent.includes('/pagato') },
+  })
+  expect(reply, JSON.stringify(asked)).toContain('Chi non paga oggi deve 40 €.')
+})

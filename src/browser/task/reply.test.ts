@@ -150,6 +150,22 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'I couldn\'t finish "give 50 € to the choir". You said no to “Give”, so it wasn’t done.',
   ],
   [
+    'but it is told where it has booked something by itself',
+    'book the guide',
+    {
+      ...{ status: 'partly', goals: deed, declined: ['Pay'] },
+      sent: [
+        sentTo('peak.example', {
+          label: 'Next',
+          weight: 'look',
+          shows: ['Booked. 40 € unless you pay'],
+          outcome: 'done',
+        }),
+      ],
+    },
+    'peak.example says: “Booked. 40 € unless you pay”\n\nPartially complete — You said no to “Pay”, so it wasn’t done.',
+  ],
+  [
     'what two presses have shown is told once',
     'book the table',
     {

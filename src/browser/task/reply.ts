@@ -165,7 +165,7 @@ function ordersToTell(task: BrowserTask, came: readonly Came[], isAnswered: bool
 /** A draft that was saved before the order is no second one. Of several orders, only what has led to the next press is a step. */
 function isStep(one: Sent, later: readonly Sent[], task: BrowserTask): boolean {
   // What has only led to an order that the user has said no to is none of it.
-  const isWayToNo = one.weight === 'look' || (one.hasLedToNo && task.status !== 'completed')
+  const isWayToNo = (one.weight === 'look' && one.outcome !== 'done') || (one.hasLedToNo && task.status !== 'completed')
   if (isWayToNo && wantsDeed(task) && task.declined?.length) return true
   if (isLeftOver(one, task)) return false
   const isSilent = one.isTaken && saidTo(one).length === 0

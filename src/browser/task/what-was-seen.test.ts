@@ -96,6 +96,16 @@ test.each([
   expect(task.sent![0]!.shows!.find((line) => line.includes('June'))).toBe(told)
 })
 
+test('whoever reads what a site answers hears of another place as well, though that had stood there before', () => {
+  const { run } = afterSending(
+    'Mill Farm\nOther farms\nLake Farm',
+    'Booked\nLake Farm\nSee you',
+    {},
+    '“Book”?\n- Mill Farm',
+  )
+  expect(run.answers?.get(1)).toEqual(['Booked', 'Lake Farm', 'See you'])
+})
+
 test('a clock or a counter of the page says nothing to an order, but the number of a further one does', () => {
   const task = taskOf('book yoga', [goalOf('Book it')])
   const run = runOf()

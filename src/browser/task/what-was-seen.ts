@@ -68,12 +68,17 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   // After a reload nobody knows what of it is new.
   if (shown.size === 0) return
   const moved = movedTo(page, run.pressedOn?.get(deeds), answered.question)
-  const known = new Set([...shown].filter((form) => !moved.has(form)))
+  const without = (lines: readonly PageLine[]) => {
+    const forms = new Set(lines.map(({ form }) => form))
+    return new Set([...shown].filter((form) => !forms.has(form)))
+  }
+  const known = without(moved.filter(({ text }) => isTelling(text)))
   const lines = newsOn(page, run, known, most.answer)
   // “Sorry, somebody else was quicker” may stand there for two seconds.
   // The shop below its bank may give an order up that is paid for.
   const behind = newsOn({ ...page, text: textBehind(page), elements: [] }, run, known, most.news)
-  const all = [...lines, ...behind]
+  // A place or a name may be another one as well, and whoever reads the answer knows.
+  const all = [...newsOn(page, run, without(moved), most.answer), ...behind]
   if (all.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, all]])
   const here = new Set(linesOf(page, page.text).lines.map(({ form }) => form))
   const gone = [...known].filter((form) => !here.has(form))
@@ -83,11 +88,11 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
 }
 
 /**
- * “Booked: Sunday, 20 June” may thank for a Saturday, and that Sunday have stood among other days before. So a day, an hour or a price that the user wasn't asked
- * about is news where it has come to another place. On the same page, what has come above it may only have pushed it down.
+ * “Booked: Sunday, 20 June” may thank for a Saturday, and that Sunday have stood among other days before. So what the user wasn't asked about is news where it has
+ * come to another place. On the same page, what has come above it may only have pushed it down.
  */
-function movedTo(page: Snapshot, before: Snapshot | undefined, question: string): Set<string> {
-  if (!before) return new Set()
+function movedTo(page: Snapshot, before: Snapshot | undefined, question: string): PageLine[] {
+  if (!before) return []
   const [old, now] = [before, page].map((one) => linesOf(one, one.text).lines)
   const isElsewhere = placeOf(before.url) !== placeOf(page.url)
   const besides = (lines: readonly PageLine[], at: number) => [lines[at - 1]?.form, lines[at + 1]?.form]
@@ -95,10 +100,11 @@ function movedTo(page: Snapshot, before: Snapshot | undefined, question: string)
   const isMoved = ({ text, form }: PageLine, at: number) => {
     const [above, below] = besides(now!, at)
     const isThere = places.some((one) => one[0] === form && (one[1] === above || (!isElsewhere && one[2] === below)))
-    return !isThere && isTelling(text) && !isIn(question, text)
+    return !isThere && !isIn(question, text)
   }
-  return new Set(now!.filter(isMoved).map(({ form }) => form))
+  return now!.filter(isMoved)
 }
+/** A day, an hour or a price. */
 const isTelling = (text: string) => /\p{Nd}/u.test(text) && (sumIn(text) !== '' || namesDay(text) || isHour(text))
 
 /** What the pages say on which this one lies as a window. */
@@ -263,7 +269,7 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
   for (const press of task.came ?? []) if (press.deeds === deeds) press.sentAs = weight
   const isElsewhere = !isSameSite(sending.to, hostOf(run.seen?.page.url ?? ''))
   // What only seems to ask may still be all that a press has sent, but says nothing about the next one.
-  const others = (task.sent ?? []).filter(({ weight }) => weight === 'deed')
+  const others = (task.sent ?? []).filter(({ weight, outcome }) => weight === 'deed' || outcome === 'done')
   task.sent = [...others, { ...sending, deeds, isElsewhere }].slice(-20)
 }
 

@@ -131,7 +131,8 @@ export function openBefore(task: BrowserTask): Sent[] {
     return later.length > 0 && Boolean(one.shows?.length) && (isAnew || told.includes(one))
   })
 }
-const isDeed = ({ weight }: Sent) => weight === 'deed'
+/** What was taken for a look-up may have booked something, as its site says. */
+const isDeed = ({ weight, outcome }: Sent) => weight === 'deed' || outcome === 'done'
 
 /** It is told once, as it was answered last. But “Accept” may stand beside each duty: then the row of the one isn't in the question about the other. */
 function isSameThing(one: Sent, later: Sent): boolean {
