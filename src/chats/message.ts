@@ -10,7 +10,7 @@ import { state } from '#core/state'
 import { stretches } from '#rules/answers/fences'
 import { isSaying, literal } from '#rules/language/literal'
 import { escapePattern } from '#rules/phrases'
-import { quoted } from '#rules/text'
+import { closedUp, quoted } from '#rules/text'
 
 /** Tells apart the ids that are made within one millisecond. */
 let sequence = 0
@@ -119,7 +119,7 @@ function withNamesAsText(content: string, { messages }: Chat): string {
   const names = new Set(messages.flatMap(({ files = [] }) => files.map(({ name = '' }) => name)))
   // What is shown of a file stays as it is written there.
   return stretches(content)
-    .map(({ fenced, text }) => (fenced ? text : Array.from(names).reduce(withNameAsText, text)))
+    .map(({ fenced, text }) => (fenced ? text : Array.from(names).reduce(withNameAsText, closedUp(text))))
     .join('')
 }
 

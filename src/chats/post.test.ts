@@ -21,3 +21,12 @@ test('what the app lists of a stranger’s hides no address, and a file’s name
   const { content } = await postAssistant20(chat, `**${name}.jpg** was \\${name}.png`)
   expect(content).toBe(`**\\${name}.jpg** was \\${name}.png`)
 })
+
+test.each([
+  ['保存しました。 明日お知らせします。 **牛乳**', '保存しました。明日お知らせします。**牛乳**'],
+  ['已保存。 还有别的吗？ 好的。\n- 牛奶', '已保存。还有别的吗？好的。\n- 牛奶'],
+  ['Saved. Tomorrow? Yes.', 'Saved. Tomorrow? Yes.'],
+  ['```\na = "。 b"\n```', '```\na = "。 b"\n```'],
+])('sentences that the app has joined as “%s” read “%s”', async (joined, read) => {
+  expect((await postAssistant20(newChat('t'), joined)).content).toBe(read)
+})

@@ -142,6 +142,9 @@ export const inQuotes = (said: string): string => `“${quoted(said)}”`
 /** The same between marks that stand there already. */
 export const quoted = (said: string): string => oneLine(said).replace(/[“”„«»「」"]/g, "'")
 
+/** Sentences that were joined by a blank, which Japanese and Chinese have none of: “保存しました。 明日…” */
+export const closedUp = (text: string): string => text.replace(/(?<=[。！？]) (?=\S)/g, '')
+
 export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }

@@ -9,7 +9,7 @@ import { sentencesOf } from '#rules/answers/deed-claims'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
-import { cut, inQuotes, oneLine, shorten } from '#rules/text'
+import { closedUp, cut, inQuotes, oneLine, shorten } from '#rules/text'
 import { markedIn } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
@@ -56,7 +56,7 @@ export function originsInWords(origins: readonly Origin[], says: TurnSays, about
     names.length === 1 && isAddress(first) ? says('data.mail', { from: shown }) : says('data.from', { place })
   const places = [...(first ? [named] : []), ...lines]
   if (about.length > 0) return `${places.join(' ')} ${about.map(literal).join(', ')}`
-  return [...new Set(places.map(asSentence))].join(' ')
+  return closedUp([...new Set(places.map(asSentence))].join(' '))
 }
 const mostNamed = 3
 export const isAddress = (name: string): boolean => /^\S+@\S+$/.test(name)
