@@ -350,6 +350,7 @@ test.each<[string, string | null]>([
   ['下下个月15号', '2026-08-15 09:00'],
   ['the 15th of next month', '2026-07-15 09:00'],
   ['next month on the 15th at 10', '2026-07-15 10:00'],
+  ['am 15.', '2026-06-15 09:00'],
   ['am 15. nächsten Monats um 10', '2026-07-15 10:00'],
   ['el 15 del mes que viene', '2026-07-15 09:00'],
   ['le 15 du mois prochain', '2026-07-15 09:00'],

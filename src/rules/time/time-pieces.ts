@@ -204,6 +204,9 @@ const yearsNear = 3
 /** "五号", and neither "5号线" nor "三号楼" */
 const numbered = '[号號](?![线線楼樓门門桌房馆館室厅廳院机機车車店])'
 const dayInWords = new RegExp(`^([一二三四五六七八九十]{1,3})${numbered}`)
+/** “Lieber am 12.” */
+const atEnd = /(?<!\p{L})(?:am|vom|zum|de[mn])\s+$/u
+const lastOrdinal = /^(\d{1,2})(\.)(?=\s*$)/
 const plainNumber = new RegExp(
   `^(\\d{1,4})(st|nd|rd|th|º|°|er|${numbered}|日|\\.(?=\\s(?:\\p{L}|\\d{1,2}:\\d\\d)))?(?!(?<![号號日])\\d|[.,:/-]\\d|[%€$£])`,
   'u',
@@ -221,7 +224,7 @@ function numberAt(rest: string, before: string): { length: number; piece: Partia
   const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
   const half = /^\d{1,2}[.,]\d(?=\s?\p{L})/u.exec(rest)?.[0]
   // "3号9点" has no blank between its numbers.
-  const plain = plainNumber.exec(rest)
+  const plain = (atEnd.test(before) && lastOrdinal.exec(rest)) || plainNumber.exec(rest)
   const short = iso ? null : shortDate(rest, before)
   if (short) return short
   const date = iso ? dayOf(iso) : null

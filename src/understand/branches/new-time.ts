@@ -5,9 +5,19 @@ import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { addDays, clockText, DAY_MS, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
+import {
+  addDays,
+  clockText,
+  DAY_MS,
+  type Day,
+  dayText,
+  instantIn,
+  isRealDay,
+  partsIn,
+  weekdayOf,
+} from '#rules/time/calendar'
 import { isSameOnDial, type SpokenTime } from '#rules/time/said-time'
-import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
+import { hourCloseTo, monthsLater, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import { parts } from '#rules/time/time-words'
 import { lastDayOf } from '#schedule/last-day-said'
@@ -53,11 +63,13 @@ function asBefore(
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
 export function newRule(
   task: Task,
-  when: string,
+  written: string,
   said: string,
   there?: string,
   message: string = '',
 ): ScheduleRule | string {
+  // “Lieber am 12.” is “12.” to many a model, and no hour.
+  const when = /^\d{1,2}\.$/.test(written.trim()) ? `am ${written}` : written
   const isAgain = says(message, 'again', 'same') || sameTime.test(message)
   const zone = there ?? userZone()
   const read = ruleIn(task, when.replace(shortWeekday, '$1-feira'), said, zone, isAgain)
@@ -83,6 +95,19 @@ function inItsWeek(rule: ScheduleRule | string, when: string, former: number, zo
   if (weeks < 1 || weeks > mostWeeks) return rule
   return ruleFromArgs({ at: `${dayText(addDays(rule.at, 7 * weeks))} ${clockText(at, zone).slice(11)}` })
 }
+/** "Make it the 25th", of what was to come on the 20th of next month, is five days later. */
+function inItsMonth(spoken: SpokenTime | null, { old, at: former, zone }: Former): SpokenTime | null {
+  const { date: { d = 0, mo } = {}, plusMonths, every } = spoken?.said ?? {}
+  if (!spoken || d <= 0 || mo || plusMonths !== undefined || every || isOnce(old) === false) return spoken
+  const distance = (day: Day) => Math.abs(instantIn({ ...day, h: 12, mi: 0 }, zone) - former)
+  const monthBefore = { ...addDays({ ...partsIn(former, zone), d: 1 }, -1), d: 1 }
+  const [nearest] = [0, 1, 2]
+    .map((months) => ({ ...monthsLater(monthBefore, months), d }))
+    .filter((day) => isRealDay(day) && dayText(day) >= dayText(partsIn(Date.now(), zone)))
+    .sort((one, other) => distance(one) - distance(other))
+  return nearest ? { ...spoken, said: { ...spoken.said, date: nearest } } : spoken
+}
+
 /** "To this Sunday", and not "move this meeting to Sunday" */
 const saysThisDay = (text: string): boolean =>
   thisWeek.test(text) ||
@@ -136,7 +161,7 @@ function ruleIn(task: Task, when: string, said: string, zone: string, isAgain = 
   if (shift) return shiftedRule(old, Math.max(nextTs ?? now, now), shift, said)
   const isAlarm = words(task.title).pieces.every((piece) => is(piece, 'alarm', 'little'))
   const former = { old, at: nextTs ?? copy?.postedFiredAt20 ?? now, zone, hasCome: !nextTs, isAlarm, isAgain }
-  const spoken = asBefore(wholeTime(when), former)
+  const spoken = asBefore(inItsMonth(wholeTime(when), former), former)
   if (!spoken) return startingThen(former, when) ?? unclear
   // What comes once can't be put on two days.
   const isOfDays = !spoken.said.every && (spoken.said.weekdays?.length ?? 0) > 1

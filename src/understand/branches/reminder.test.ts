@@ -265,6 +265,8 @@ test.each([
   ['Remind me on Friday at 9 to call Ann', 'Move the Ann reminder to 7 in the evening', '12 19:00'],
   ['Remind me on Friday at 9 to call Ann', 'Move the Ann reminder to the evening', '12 19:00'],
   ['Remind me on Friday at 9 to call Ann', 'Move the Ann reminder to 7 this evening', '10 19:00'],
+  // In July, and not today.
+  ['Remind me on 20 July at 9 to call Ann', 'Move the Ann reminder to the 10th', '10 9:00'],
 ])('“%s”, and then “%s”', async (order, change, time) => {
   await say(order)
   await say(change)
