@@ -204,6 +204,9 @@ test('tabs are used as far as the user has given them, by the page that they hav
   // What they see there alone stays theirs, also once they give the tab away again.
   await own.evaluate(`document.body.append('For my eyes')`)
   await own.waitForTimeout(1500)
+  await own.mouse.click(2, 2)
+  const noted = `chrome.scripting.executeScript({ target: { tabId: ${tabId} }, func: () => 'vexoraSteps' in globalThis })`
+  expect(await worker.evaluate(`${noted}.then(([{ result }]) => result)`)).toBe(false)
   await own.evaluate(`document.body.lastChild.remove()`)
   await own.bringToFront()
   await chrome.press('Let Vexora use this tab')

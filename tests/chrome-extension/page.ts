@@ -399,7 +399,10 @@ export type PageDeeds = { [name: string]: (given: object) => Promise<object> }
 /** What the user types into a field for passwords, wherever it turns up afterwards. */
 const unsaid = openUnsaid()
 
+/** As long as nobody works there, what the user does is nobody's business, and their computer has no more to do for it. */
+let isWorkedIn = true
 const guarded = (deed: (given: Given) => object) => async (given: object) => {
+  isWorkedIn = true
   looking.goOn()
   try {
     return { ok: true, ...unsaid.strike(await deed(given as Given)) }
@@ -433,7 +436,7 @@ if (!page.vexoraDeeds) {
   }
   addEventListener('pointerdown', note, { capture: true })
   const letPass = ({ isTrusted }: Event) => {
-    if (!isTrusted) return
+    if (!isTrusted || !isWorkedIn) return
     const noted = safely(() => noteStep(byHand, settableParts), null)
     // An earlier page may have been another document.
     if (noted) void safely(() => chrome.runtime.sendMessage({ type: 'vexora-by-hand', noted }), undefined)
@@ -445,6 +448,7 @@ if (!page.vexoraDeeds) {
   }
   addEventListener('keydown', noteKey, { capture: true })
   page.vexoraLookAway = () => {
+    isWorkedIn = false
     looking.end()
     delete (globalThis as Apart).vexoraSteps
   }
