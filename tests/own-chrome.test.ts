@@ -1212,13 +1212,22 @@ test('a page is opened in the Chrome that the user has, told of, worked in, and 
   await yes.waitFor()
   // That tab is in front.
   await page.locator('.as-it-stands img').waitFor()
-  // The user has paused it in the middle: it waits for them, and nothing is done twice.
+  // So does a renewed extension, which has forgotten what it may do.
+  await chrome.renewExtension()
+  await yes.click()
+  const goOn = page.getByRole('button', { name: 'done it — continue' })
+  await page.getByText('The Vexora extension was renewed').first().waitFor()
+  await chrome.press('Connect')
+  await chrome.context.pages().at(-1)!.bringToFront()
+  await chrome.press('Let Vexora use this tab')
+  await goOn.click()
+  await yes.waitFor()
+  // The user has paused it in the middle: it waits for them, their yes still holds, and nothing is done twice.
   await chrome.press('Pause')
   await yes.click()
   await page.getByText('My Chrome is paused').first().waitFor()
   await chrome.press('Resume')
-  await page.getByRole('button', { name: 'done it — continue' }).click()
-  await yes.click()
+  await goOn.click()
   await page.getByText('Your table is booked: number 4711.').waitFor()
   expect(world.asked.filter(({ path }) => path === '/sent')).toHaveLength(1)
   await page.getByRole('status').getByRole('button', { name: 'Let go' }).click()

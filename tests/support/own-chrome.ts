@@ -15,6 +15,8 @@ export interface OwnChrome {
   /** As the user does in the extension's popup, while the page in front stays there. */
   press(button: string): Promise<void>
   worker(): Promise<Worker>
+  /** As when Chrome has a newer one: it begins anew, and knows nothing of before. */
+  renewExtension(): Promise<void>
   close(): Promise<void>
 }
 
@@ -47,12 +49,24 @@ export async function openOwnChrome(webPort?: number, flags: readonly string[] =
     ],
   })
   context.setDefaultTimeout(patience)
-  const worker = async () => context.serviceWorkers()[0] ?? (await context.waitForEvent('serviceworker'))
+  const isOfExtension = (one: Worker) => one.url().startsWith('chrome-extension:')
+  const worker = async () =>
+    context.serviceWorkers().find(isOfExtension) ?? (await context.waitForEvent('serviceworker', isOfExtension))
   const extensionId = new URL((await worker()).url()).host
   return {
     context,
     extensionId,
     worker,
+    async renewExtension() {
+      const page = await context.newPage()
+      await page.goto('chrome://extensions')
+      // Else Chrome switches off what doesn't come from its store.
+      await page.evaluate('chrome.developerPrivate.updateProfileConfiguration({ inDeveloperMode: true })')
+      await page.close()
+      const renewed = context.waitForEvent('serviceworker', isOfExtension)
+      await (await worker()).evaluate('void setTimeout(() => chrome.runtime.reload())')
+      await renewed
+    },
     async press(button) {
       const opened = context.waitForEvent('page')
       await (await worker()).evaluate(() => {

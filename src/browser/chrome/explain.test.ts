@@ -6,6 +6,7 @@ test.each<[unknown, string | RegExp]>([
   [new ChromeError('paused'), /tap Resume/],
   [new ChromeError('navigation_incomplete'), mcExplain19(new ChromeError('navigation_timeout'))],
   [new ChromeError('click_failed', 'Another debugger is ALREADY ATTACHED'), /close DevTools/],
+  [new ChromeError('error', 'My Chrome is error.'), 'My Chrome had a problem — try again.'],
   [new ChromeError('click_failed', 'It moved'), "My Chrome didn't answer that step (It moved)."],
   [new Error('Odd'), "My Chrome didn't answer that step (Odd)."],
   [new ChromeError('toString', 'x'), "My Chrome didn't answer that step (x)."],

@@ -1,4 +1,5 @@
 import type { ChromeError } from '#browser/chrome/actions'
+import { statusLine } from '#browser/chrome/transport'
 import { messageOf } from '#rules/text'
 
 const sentences: Readonly<Record<string, string>> = {
@@ -62,6 +63,7 @@ const sentences: Readonly<Record<string, string>> = {
   page_busy: "That page is busy in your Chrome — it's still working on something. Try again in a moment.",
   wait_timeout:
     "That part of the page didn't show up in your Chrome in time — it may load slowly. Try again in a moment.",
+  ...Object.fromEntries(['timeout', 'error', 'stale_id'].map((state) => [state, statusLine(state)])),
 }
 
 /** Only older extensions take hold of the debugger, of which each tab has one. */

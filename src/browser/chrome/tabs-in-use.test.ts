@@ -98,6 +98,15 @@ test('a task takes the tab that shows its page already, and no half-loaded one',
   await expect(mcOpenSession19({}, 'https://b.example/', 'a')).rejects.toMatchObject({ mcCode: 'not_connected' })
 })
 
+test('a task waits for an extension that is just being renewed', async () => {
+  const { getStatus } = extension.answers
+  extension.answers.getStatus = () => {
+    extension.answers.getStatus = getStatus
+    return new Error('Receiving end does not exist.')
+  }
+  expect(await mcOpenSession19({}, 'https://a.example/', 'a')).toMatchObject({ tabId: 7 })
+})
+
 test('while it is paused the tabs stay in use, and a task can go on in them afterwards', async () => {
   await lvMcNavigate19('https://a.example/')
   await refreshHeld()

@@ -4,7 +4,14 @@ import { ChromeError } from '#browser/chrome/actions'
 import { mcExplain19 } from '#browser/chrome/explain'
 import { held } from '#browser/chrome/held'
 import { myChrome } from '#browser/chrome/my-chrome'
-import { extensionVersion, getConnectionState, isAvailable, isConfigured, statusLine } from '#browser/chrome/transport'
+import {
+  type ChromeState,
+  extensionVersion,
+  getConnectionState,
+  isAvailable,
+  isConfigured,
+  statusLine,
+} from '#browser/chrome/transport'
 import { mcSaveSession143 } from '#browser/chrome/visited-pages'
 import { lvSetStatus102 } from '#browser/live/panel'
 import { sentences } from '#browser/live/sentences'
@@ -23,6 +30,7 @@ import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'
 import { notify20 } from '#kit/notices'
 import { isDesktop19 } from '#kit/screen-size'
+import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
 import { isAddressLike, lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { isOlder } from '#rules/pages/chrome-extension'
@@ -210,11 +218,23 @@ const failedAs: Record<string, string> = {
   unavailable: 'extension_unavailable',
 }
 
+/** While an extension is renewed nobody answers, and that takes a second or two. */
+async function stateOnceBack(): Promise<ChromeState> {
+  const end = Date.now() + renewal.longest
+  let now = await getConnectionState()
+  while (now === 'error' && Date.now() < end) {
+    await pause(renewal.every)
+    now = await getConnectionState()
+  }
+  return now
+}
+const renewal = { longest: 10_000, every: 500 }
+
 /** Gives a task its tab: the one that it had, or one that already shows its page, else a new one. */
 export async function mcOpenSession19(task: BrowserTask, address: string, chatId: string | null): Promise<Opened> {
   // After a reload a task may go on before anything else has asked for it.
   myChrome.configure(state.myChromeExtId19)
-  const now = await getConnectionState()
+  const now = await stateOnceBack()
   if (now !== 'connected') throw new ChromeError(failedAs[now] ?? now, `My Chrome is ${now}.`)
   const tabs = await refreshHeld()
   const taken = tasksAtWork().flatMap(({ lvTask: other }) => (other === task ? [] : (other?.mcTabId19 ?? [])))

@@ -50,11 +50,13 @@ interface Tries {
   silences: number
   questions: number
   misses: number
+  /** The user's own Chrome has taken all tabs back, and they were asked for this one. */
+  isGivenBack?: boolean
   hasDoubted?: true
   hasTalked?: true
 }
 
-const most = { plans: 14, pages: 50, failures: 5, silences: 2, questions: 3, misses: 3 }
+const most = { plans: 14, pages: 50, failures: 5, silences: 2, questions: 3 }
 const betweenLooks = 1000
 
 /** "again" reads the page anew. All else is the end, and null one without a reason. */
@@ -85,14 +87,15 @@ export async function doSteps(job: Job): Promise<Ending | null> {
 
 async function findPage(job: Job, tries: Tries): Promise<Next> {
   const { task, run } = job
-  const own = task.mcMode19 ? mcTrouble(job.trouble) : null
-  if (own?.isPassing && tries.misses < most.misses) {
+  const own = task.mcMode19 ? mcTrouble(job.trouble, tries.isGivenBack) : null
+  if (own?.lasts && tries.misses < own.lasts) {
     tries.misses += 1
     await pause(betweenLooks, run.stop.signal).catch(() => undefined)
     return 'again'
   }
   if (own?.ending) return { failReason: own.ending, line: own.ending }
   if (own?.wall) {
+    tries.isGivenBack ||= own.wall === 'not_connected'
     waitForUser(job, own.wall, own.line)
     return 'again'
   }
@@ -105,7 +108,7 @@ async function findPage(job: Job, tries: Tries): Promise<Next> {
 
 async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
   const { message, task, run } = job
-  tries.misses = 0
+  Object.assign(tries, { misses: 0, isGivenBack: false })
   if (yieldTo(job, page) || (await enterCode(job, page)) || (await signInAsTold(job, page))) return 'again'
   if (run.stopped || parkBefore(job, page)) return 'again'
   const files = await lvDeliverDownloads76(task, message, run).catch(() => '')

@@ -24,7 +24,7 @@ test.each([
   [
     'Such den Preis auf shop.example',
     inOwnChrome('not_connected').line,
-    'Dein Chrome ist noch nicht verbunden. Öffne dort die Vexora-Erweiterung und drück „Connect“. Drück danach „Erledigt, weiter“.',
+    'Die Vexora-Erweiterung wurde erneuert oder getrennt, und damit gehört dein Chrome wieder dir allein. Geh dort zur Seite dieses Auftrags, drück den Vexora-Knopf, dann „Connect“ und „Let Vexora use this tab“. Drück danach „Erledigt, weiter“.',
   ],
   [
     'Cerca il prezzo su shop.example',
