@@ -105,3 +105,45 @@ test.each([
   const it = unpack('request', 'POST', 'https://a.example/do', 'n=2')
   expect(tell(it, ledTo(now, before)).lines).toEqual(lines)
 })
+
+test.each([
+  ['1 guest', '2 guests', '2 guests'],
+  ['1 yolcu', '3 yolcu', '3 yolcu'],
+  ['大人1名', '大人2名', '大人2名'],
+  // Another hour stands there, and it wasn't chosen.
+  ['10:30', '11:00', '10:30'],
+  ['2 adults', '1 room', '2 adults'],
+])('what was chosen by “%s”, whose button is called “%s” since then, is told as “%s”', (first, later, told) => {
+  const pageWith = (...controls: string[]): Press['page'] => ({
+    ...{ url: 'https://a.example/', text: ['Your flight', ...controls].join('\n') },
+    elements: controls.map((text) => ({ text })),
+  })
+  const press = { kind: 'press', around: '', filled: [] } as const
+  const steps: Press[] = [
+    { ...press, label: first, page: pageWith(first, 'Book now') },
+    { ...press, label: 'Apply', page: pageWith(first, 'Book now', 'Apply') },
+    { ...press, label: 'Book now', page: pageWith(later, 'Book now') },
+  ]
+  const last = steps.reduce<Press | undefined>((latest, now) => ledTo(now, latest), undefined)
+  expect(last?.chosen).toEqual([told])
+})
+
+test.each([' ', '\n'])(
+  'a form that a row of a list has opened tells the price of that row alone, and not of the others: %j',
+  (gap) => {
+    const row = (...parts: string[]) => parts.join(gap)
+    const rows = [row('Seal M40', '9 €', 'Reserve'), row('Seal M20', '4 €', 'Reserve')]
+    // One is sold out, and has no button.
+    const list = [...rows, row('Seal M10', '2 €'), row('Seal M30', '6 €', 'Reserve')]
+    const pageWith = (...more: string[]): Press['page'] => ({
+      ...{ url: 'https://a.example/', text: ['Delivery 3 €', ...list, ...more].join('\n') },
+      elements: [...Array(3).fill({ text: 'Reserve' }), ...more.map((text) => ({ text }))],
+    })
+    const press = { kind: 'press', filled: [] } as const
+    const before: Press = { ...press, label: 'Reserve', around: 'Seal M20 · 4 €', page: pageWith() }
+    const now: Press = { ...press, label: 'Confirm', around: '', page: pageWith('Confirm') }
+    const { lines } = tell(unpack('request', 'POST', 'https://a.example/orders', 'name=Ann'), ledTo(now, before))
+    expect(lines.join('\n')).toContain('4 €')
+    expect(lines.join('\n')).not.toMatch(/[269] €/)
+  },
+)

@@ -60,7 +60,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     ...now,
     costBefore: cost,
     about: aboutOf(latest, now),
-    chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
+    chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame).map((one) => calledNow(one, page, now.page)),
     setBefore: setUpTo(latest, now.page),
     ...(isOnWay(label) && latest.thing && { thing: latest.thing }),
     ofRow: onlyGoesOn(label) || isInList(label, now.page) ? (latest.ofRow ?? '') : '',
@@ -210,6 +210,20 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [label] : [])]
   return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => takesPlace(later, one)))
 }
+/** “1 guest” opens a window to set how many come, and is called “2 guests” from then on. */
+function calledNow(label: string, before: Press['page'], now: Press['page']): string {
+  const [old, controls] = [before, now].map(({ elements = [] }) => elements.map(({ text }) => text)) as [
+    string[],
+    string[],
+  ]
+  if (!old.includes(label) || controls.includes(label) || isHour(label) || namesDay(label)) return label
+  const beginnings = startsIn(label)
+  const [next, ...others] = controls.filter((one) => !old.includes(one) && startsIn(one) === beginnings)
+  return next !== undefined && others.length === 0 && beginnings !== '' ? next : label
+}
+/** With another number, many a word has another ending. */
+const startsIn = (label: string) => (plain(label).match(/\p{L}+/gu) ?? []).map((word) => word.slice(0, 2)).join(' ')
+
 /** Only the same kind of thing takes the place of the one before. “1 child” comes with “2 adults”, and one may take two seats. */
 function takesPlace(later: string, one: string): boolean {
   const isWhen = isHour(one) || namesDay(one)

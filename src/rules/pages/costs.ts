@@ -82,9 +82,9 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
   const isLeft = (line: string) => others.some((name) => beginsWith(line, name) && isAlone(line, name))
   const uncounted = countsLeft(all, press)
   const isOrdered = (line: string) => !uncounted.some((name) => beginsWith(line, name))
-  const adverts = advertsOn(press)
+  const elsewhere = [...advertsOn(press), ...otherRows(press)]
   const isOffered = (line: string) => !line.startsWith(notTaken) && !isLeft(line) && isOrdered(line)
-  const lines = withoutOtherDeals(all, press).filter((line) => isOffered(line) && !adverts.includes(line))
+  const lines = withoutOtherDeals(all, press).filter((line) => isOffered(line) && !elsewhere.includes(line))
   const own = withoutNews(withoutOffers(lines, press), press)
   // In a cart the things themselves are links, and what is added to them isn't all.
   const isEnough = isKnown || own.some(isWhole)
@@ -148,6 +148,28 @@ function advertsOn({ around, page: { elements = [], url } }: Press): string[] {
   const lines = elements.filter(leadsAway).map(({ text }) => oneLine(text))
   return lines.filter((line) => !around.includes(line))
 }
+
+/** A button of one row has opened the form, and the list is still there: each of its rows has the same button, and only that one is ordered. */
+function otherRows({ after = '', ofRow = '', page: { text, elements = [] } }: Press): string[] {
+  const button = oneLine(after)
+  if (!ofRow || elements.filter((one) => oneLine(one.text) === button).length < 2) return []
+  const rows: string[][] = [[]]
+  for (const line of text.split('\n').map(oneLine).filter(Boolean)) {
+    rows.at(-1)!.push(line)
+    if (` ${line} `.includes(` ${button} `)) rows.push([])
+  }
+  const kept = new Set(rows.pop())
+  const own = bare(ofRow)
+  const isOther = (line: string) => !own.includes(bare(line.replace(button, '')))
+  const sizes = rows.map((row) => row.length - 1 - row.findLastIndex(isOther))
+  const size = Math.max(...sizes)
+  if (size < 1) return []
+  for (const [at, row] of rows.entries()) if (sizes[at] === size) for (const line of row.splice(-size)) kept.add(line)
+  // Above the first row stands something else. What is sold out between two others has no button.
+  const others = rows.flatMap((row, at) => (at > 0 ? row : sizes[at] === size ? [] : row.slice(-size)))
+  return others.filter((line) => !kept.has(line))
+}
+const bare = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, '')
 
 /** The days and hours that can still be pressed, where another one of them was chosen. */
 function slotsLeft({ label, chosen = [], page }: Press): string[] {
@@ -327,10 +349,12 @@ export function asPaid(
   const shown = priced.map(sumIn).find((sum) => /[.,]\d\d(?!\d)/.test(sum) && sum.replace(/\D/g, '') === value)
   if (shown) return shown
   const currency = values.find(([name]) => /currency|wahrung|devise|moneda|valuta/.test(plain(name)))?.[1] ?? ''
-  // Of “39.90 €” two pieces are 7980.
+  const isSentToo = (times: number) => values.some(([, one]) => one === String(times))
+  // Of “39.90 €” two pieces are 7980, and one of the three that cost “9.60 €” is 320.
   const isOfSeveral = (sum: string) => {
     const times = Number(value) / Number(inPlainDigits(sum).replace(/\D/g, ''))
-    return /[.,]\d\d(?!\d)/.test(sum) && Number.isInteger(times) && times < 100
+    const isPart = times < 1 && isSentToo(Math.round(100 / times) / 100)
+    return /[.,]\d\d(?!\d)/.test(sum) && ((Number.isInteger(times) && times < 100) || isPart)
   }
   if (priced.map(sumIn).some(isOfSeveral)) return `${(Number(value) / 100).toFixed(2)} ${currency}`.trim()
   return /cents?$|minor|pence|rappen/.test(plain(name)) ? `${Number(value) / 100} ${currency}` : value
