@@ -32,9 +32,16 @@ export function openNames(
       ? Array.from(field.labels ?? [], nameIn).join(' ')
       : shownIn(element)
     const picture = (element.matches('[alt]') ? element : element.querySelector('img[alt]'))?.getAttribute('alt')
-    const given = own?.trim() || element.getAttribute('aria-label') || element.getAttribute('title') || picture
+    const given = own?.trim() || spokenName(element) || element.getAttribute('title') || picture
     if (!given && element.closest('svg')) return element.textContent ?? ''
     return given || field.placeholder || nameBefore(element) || iconIn(element)
+  }
+  /** For those who can't see it. “Choose…” says nothing without the name beside it, which many a kit only points to. */
+  const spokenName = (element: Element) => {
+    const ids = element.getAttribute('aria-labelledby')?.split(/\s+/) ?? []
+    const root = element.getRootNode() as Document
+    const parts = ids.map((id) => (id && root.getElementById(id)?.textContent) || '')
+    return element.getAttribute('aria-label') || parts.join(' ').trim()
   }
   /** Many forms name their fields by plain text. What is longer is no name. */
   const nameBefore = (element: Element) => {
@@ -175,7 +182,7 @@ export function openNames(
       type: String((boxOf(element) as HTMLInputElement).type ?? ''),
       text: short(labelOf(element), 200),
       role: element.getAttribute('role') ?? '',
-      ariaLabel: short(element.getAttribute('aria-label') || element.getAttribute('title'), 200),
+      ariaLabel: short(spokenName(element) || element.getAttribute('title'), 200),
       placeholder: short((element as HTMLInputElement).placeholder, 200),
       href: linkOf(element).slice(0, 2000),
       value: ends(short(contentOf(boxOf(element)), 100_000)),
@@ -187,6 +194,7 @@ export function openNames(
       form: formOf(element),
       looks: looksOf(element),
       count: short(countOf(element), 10),
+      fill: element.getAttribute('autocomplete') === 'one-time-code' ? 'code' : '',
     }
   }
 }

@@ -36,6 +36,8 @@ export interface LookedElement {
   looks: string
   /** A number that lies beside it or over its corner. */
   count: string
+  /** "code" for one that the site has sent. */
+  fill: string
 }
 
 export interface Order {

@@ -186,6 +186,17 @@ test('a number over the corner of an icon belongs to its control, and none that 
   expect(elements.map(({ count }) => count)).toEqual(['2', '3', undefined, undefined])
 })
 
+test('a button that only says “Choose” has the name that it points to, and a field for a code is told as one', async () => {
+  const { elements } = await read(
+    `<label id=a>Flight</label> <button id=b role=combobox aria-labelledby="a b">Choose</button> <span id=c>Colour</span> <button aria-labelledby=c></button><input autocomplete=one-time-code>`,
+  )
+  expect(elements.map(({ text, ariaLabel, fill }) => [text, ariaLabel, fill])).toEqual([
+    ['Choose', 'Flight Choose', undefined],
+    ['Colour', 'Colour', undefined],
+    [expect.any(String), undefined, 'code'],
+  ])
+})
+
 test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
   const markup = `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>Statt 49<sup>50</sup> €</del> 39 €, <s>9 €</s> 7 €</p><p>Free on <s>Tue 29</s>, Wed 30</p><input type=image src=/lost.png alt="Take it">
      <object data=/lost.png>It is yours at once.</object><object data="data:text/html,<p>Map">No map</object><p><img src=/lost.png alt="Touch it, take it."></p>

@@ -181,5 +181,6 @@ function readElement(value: unknown): LookedElement {
     form: text('form'),
     looks: text('looks'),
     count: text('count'),
+    fill: text('fill'),
   }
 }

@@ -112,7 +112,7 @@ const opened = record({ id: tabNumber, url: text, finalUrl: text, verified: flag
 const failed = record({ url: text, error: text, detail: text })
 const element = record({
   ...{ tag: text, text, role: text, ariaLabel: text, placeholder: text, href: text, type: text, value: text },
-  ...{ form: text, looks: text, count: text },
+  ...{ form: text, looks: text, count: text, fill: text },
   ...{ x: number, y: number, w: number, h: number, disabled: flag, labelTruncated: flag, valueTruncated: flag },
 })
 const walls = record({ password: flag, login: flag, captcha: flag, payment: flag })

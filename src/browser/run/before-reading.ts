@@ -1,5 +1,6 @@
 import { leads } from '#browser/run/ask-what-it-does'
 import type { Job } from '#browser/run/one-run'
+import { namesCode } from '#browser/task/code-fields'
 import { isOneOrder, isTaken, plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { refusesTracking } from '#rules/pages/cookie-walls'
@@ -39,7 +40,9 @@ const saysNothingNow = new RegExp(`^${ofPage.now}${unreadLine}$(?!.*^${ofPage.no
  * or “I agree”: many a shop is told the whole form each time, to reckon the sum.
  */
 function sendsWhoItIsFor(task: BrowserTask, held: HeldSending, clue: string): boolean {
-  if (!plansDeed(task) || !isPressed(held) || !namesDeed(held.label) || isTicked(clue)) return false
+  // “Send code” goes before the order.
+  if (!plansDeed(task) || !isPressed(held) || !namesDeed(held.label) || isTicked(clue) || namesCode(held.label))
+    return false
   const [, ...sent] = clue.split(/^Sent: (?!GET )/m)
   const isPersonal = (field: string) => named.person.test(plain(field)) || named.home.test(plain(field))
   return (task.filled ?? []).some(([field, text]) => text !== '' && isPersonal(field) && isIn(sent.join('\n'), text))

@@ -27,6 +27,20 @@ test.each<[string, string[]]>([
   expect(codeAsked(pageOf(text, { elements: controls(...names) }))).toBeNull()
 })
 
+test.each<[string, string[], boolean]>([
+  ['Wysłaliśmy 6-cyfrowy kod na adres ann@lee.example.', ['Kod z wiadomości'], true],
+  ['E-postana bir doğrulama kodu gönderdik.', ['Doğrulama kodu'], true],
+  ['أرسلنا إليك رمزاً', ['رمز التحقق'], true],
+  // It is still to be sent.
+  ['Zaloguj się kodem', ['Telefon', 'Kod z SMS'], false],
+  // Called so to keep the browser from filling it in.
+  ['Podaj adres dostawy. Masz kod? Wpisz go w koszyku.', ['Miasto'], false],
+])('where the words say nothing to us, the markup tells of a code: %s', (text, names, isAsked) => {
+  const fields = controls(...names.map((name) => `input:text ${name}`))
+  fields.at(-1)!.fill = 'code'
+  expect(codeAsked(pageOf(text, { elements: fields })) !== null).toBe(isAsked)
+})
+
 test('a code that stands there already is not asked for again', () => {
   const [field] = controls('input:text Code')
   expect(codeAsked(pageOf('We sent you a code', { elements: [{ ...field!, value: '123456' }] }))).toBeNull()

@@ -25,7 +25,7 @@ const told = new RegExp(
   ].join('|'),
 )
 const named =
-  /code|(?<![a-z])(?:otp|pin|2fa)(?![a-z])|codigo|codice|验证码|驗證碼|動態碼|动态码|認証|인증|код|one-?time|einmal/
+  /code|(?<![a-z])(?:otp|pin|2fa)(?![a-z])|codigo|codice|验证码|驗證碼|動態碼|动态码|認証|인증|код|kood|kod|κωδικ|رمز|קוד|รหัส|one-?time|einmal/
 /** Codes that nobody was sent. */
 const others =
   /promo|coupon|discount|voucher|gift|zip|post(?:al|leit| ?code)|area code|country|vorwahl|referral|invit|product|source|gutschein|rabatt|plz|descuento|cupon|优惠|折扣|邮政|郵遞|bank|sort code|dress|bar ?code|qr|coding/
@@ -45,16 +45,21 @@ export function codeAsked(page: Snapshot, isFilled = false): CodeAsked | null {
   const { form, lines } = linesOf(page, page.text)
   if (!named.test(form)) return null
   const line = lines.find((one) => named.test(one.form) && told.test(one.form) && !others.test(one.form))
-  if (!line) return null
   const boxes = boxesIn(inputs)
   const field = inputs.find((input) => named.test(labelOf(input)) && !others.test(labelOf(input)))
+  // In any other language the page's markup says so. Beside a field for the telephone, none was sent yet.
+  if (!line && !(field?.fill === 'code' && inputs.every(({ fill, type }) => fill === 'code' || type === 'search')))
+    return null
   // A page that asks for nothing else need not say what its field is for.
   const fields = boxes.length > 0 ? boxes : field ? [field] : inputs.length === 1 ? inputs : []
   if (fields.length === 0 || (!isFilled && fields.some(({ value }) => value))) return null
   const isPayment =
-    page.walls?.payment || paying.test(line.form) || page.headings.some((one) => paying.test(folded(one)))
+    page.walls?.payment || paying.test(line?.form ?? '') || page.headings.some((one) => paying.test(folded(one)))
   return { fields, isPayment }
 }
+
+/** “Send code”, and no “Use my voucher code”. */
+export const namesCode = (label: string): boolean => named.test(folded(label)) && !others.test(folded(label))
 
 /** Four to eight small fields in a row, each for one sign. */
 function boxesIn(inputs: PageElement[]): PageElement[] {

@@ -469,6 +469,8 @@ export interface PageElement {
   looks?: string
   /** The number that lies beside it or over its corner, as on a cart. */
   count?: string
+  /** What a browser would fill in: “code” is one that the site has sent. Some pages call any field so, to keep it empty. */
+  fill?: string
   /** The middle of its box in the viewport, and the size. */
   x: number
   y: number
