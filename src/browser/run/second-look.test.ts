@@ -156,6 +156,14 @@ test('where something is ordered, the user is asked about an hour or a seat, wha
     expect([label, await onlyLooks(jobFor(true), { ...held, label })]).toEqual([label, true])
   // Nor was an hour booked by a sign of life that its page sends all the time.
   expect(await onlyLooks(jobFor(true), { ...held, label: '14:30', saysOnlyWhen: true })).toBe(true)
+  // Nor by one that leaves while a name is typed, unless a number goes along.
+  for (const [along, isLook] of [
+    ['op: ping', true],
+    ['op: ping 14', false],
+  ] as const) {
+    const clue = `Typed: Ann Lee\nThe page says: [☑ 14:30] Name [Ann Lee {HERE}]\nSent: SEND a.example/ws\n${along}`
+    expect([along, await onlyLooks(jobFor(true), { ...held, label: '14:30', clue })]).toEqual([along, isLook])
+  }
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { sendingsIn } from '#browser/run/only-in-request'
 import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, namesDeed } from '#rules/pages/deed-facts'
@@ -24,12 +25,18 @@ export function wholeOrder(
   if (either && !isShown && !isFilledIn(task, either[0], clue)) return { isAll: true }
   // A plain link was read before it was pressed.
   const isReadLink = isReadAhead && (isPage || isRecorded)
-  if (!isLastChoice(plain(label)) || isReadLink || saysOnlyWhen) return { isAll: false }
+  if (!isLastChoice(plain(label)) || isReadLink || saysOnlyWhen || isLaterTalk(clue)) return { isAll: false }
   const left = leftToSay(task, held)
   // Only others have heard of the press, and not the site where it would be booked.
   const isOnlyRecorded = isRecorded && !/^Sent: GET /m.test(clue)
   return { isAll: !left && !isOnlyRecorded, left }
 }
+
+/** Something was typed since the hour was pressed, and no number goes along: a page that keeps in touch says so every few seconds. */
+const isLaterTalk = (clue: string) =>
+  clue.startsWith('Typed: ') && !sendingsIn(clue).some(([, ...along]) => /\d/.test(along.filter(isSent).join()))
+/** Lines of earlier pages stand behind what is sent. */
+const isSent = (line: string) => !line.startsWith('Before, at ')
 
 /** “For: choir” is such a field. An hour, or a name like “Book”, isn't one unless it was typed: the site may book as soon as that is touched. */
 function isFilledIn({ filled = [] }: BrowserTask, label: string, clue: string): boolean {
