@@ -110,6 +110,12 @@ test('a crowded page keeps what can be pressed', () => {
   )
 })
 
+test('whoever plans is told which days can’t be had', () => {
+  const [first, second] = controls('button 4', 'button 5')
+  const lines = lvSnapDigest5(pageOf('January', { elements: [{ ...first!, disabled: true }, second!] })).split('\n')
+  expect(lines.map((line) => /^\d: .* disabled /.test(line)).filter(Boolean)).toHaveLength(1)
+})
+
 test('a control is meant by its number or its label', () => {
   const elements = controls('button SIGN IN', 'a Home').map((element) => ({ ...element, i: element.i + 7 }))
   const name = (ref: unknown) => lvElByRef5({ elements }, ref)?.text

@@ -39,11 +39,11 @@ export function lvSnapDigest5(page: Snapshot): string {
   return lines.filter((line) => line !== false && line !== '').join('\n')
 }
 
-function elementLine({ i, tag, type, text, x, y, ...more }: PageElement): string {
+function elementLine({ i, tag, type, text, x, y, disabled, ...more }: PageElement): string {
   const details = (['role', 'ariaLabel', 'placeholder', 'href', 'value'] as const).flatMap((name) =>
     more[name] ? ` ${name}="${more[name]}"` : [],
   )
-  return `${i}: <${tag}${type ? ` ${type}` : ''}> "${text}"${details.join('')} @${x},${y}`
+  return `${i}: <${tag}${type ? ` ${type}` : ''}> "${text}"${details.join('')}${disabled ? ' disabled' : ''} @${x},${y}`
 }
 
 /** The control that a plan means by its number or by its label. */
