@@ -20,9 +20,12 @@ interface Judged {
  * (`read-before.ts`).
  */
 export const goesUnread = ({ cause, request, isPress, isForetold, isLoading, isOfChoice }: Judged): boolean =>
-  // Where nobody has read the press, a message that has left before may say which hour was touched. Where the page sends it by itself, a line such as “who
-  // stays has booked” has to be read with it.
-  leavesUnread('what its site could have told beforehand', isForetold && isPress && cause.isForeseen !== undefined) ||
+  // Only behind a press that was read as harmless: else a message that has left before may say which hour was touched. Where the page sends it by itself, a
+  // line such as “who stays has booked” has to be read with it.
+  leavesUnread(
+    'what its site could have told beforehand',
+    isForetold && isPress && /^(?:read|seen)$/.test(cause.isForeseen ?? ''),
+  ) ||
   leavesUnread(
     'a part of a page that is still loading',
     cause.isByPage === true && isLoading && !isOfChoice && isPart(cause, request),

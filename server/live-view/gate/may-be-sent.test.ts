@@ -1984,21 +1984,27 @@ test('what a press does is read also where the page has told the very same when 
   expect([out.length, gate.held().length]).toEqual([2, 1])
 })
 
-test('what a page has told twice, and a press tells once more, leaves unread only where somebody has read the press', async () => {
-  for (const hour of ['morning', 'evening', 'morning', 'evening']) {
-    now += 1000
-    send('/now', `{"hour":"${hour}"}`)
-  }
-  for (const isRead of [true, false]) {
+test.each([
+  ['look', [1, 0], []],
+  ['yes', [1, 0], [{ label: 'Evening', weight: 'deed' }]],
+  ['pass', [0, 1], []],
+] as const)(
+  'what a page has told twice, and a press tells once more, is no order only after “%s”',
+  async (say, left, sent) => {
+    for (const hour of ['morning', 'evening', 'morning', 'evening']) {
+      now += 1000
+      send('/now', `{"hour":"${hour}"}`)
+    }
     out = []
     begin('Evening', read)
     gate.foresee({ letOut: async () => true, drop: () => undefined })
-    await gate.answer(gate.held()[0]!.id, isRead ? 'look' : 'pass')
+    await gate.answer(gate.held()[0]!.id, say)
     send('/now', '{"hour":"evening"}')
     await gathered()
-    expect([out.length, gate.held().length]).toEqual(isRead ? [1, 0] : [0, 1])
-  }
-})
+    expect([out.length, gate.held().length]).toEqual(left)
+    expect(gate.sent()).toMatchObject(sent)
+  },
+)
 
 test('of a page that tells its site ever new things all is read, one by one at first and then much in one go', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
