@@ -78,8 +78,9 @@ export function isNowhere(text: string, turn: Reading, there?: string): boolean 
  */
 export function unheardIn(text: string, turn: Reading): string[] {
   const heard = [seenHere(turn.chat), ...ownRecords(), ...sentencesThere(turn)].join('\n')
-  const data = vitalDataIn(text).flatMap((datum) => (holdsDatum(heard, datum) ? [] : datum.shown))
-  const rest = data.reduce((left, one) => left.replace(one, ' '), text)
+  const all = vitalDataIn(text)
+  const data = all.flatMap((datum) => (holdsDatum(heard, datum) ? [] : datum.shown))
+  const rest = all.reduce((left, { shown }) => left.replace(shown, ' '), text)
   return [...data, ...unreadIn(rest, '', turn)]
 }
 

@@ -10,6 +10,7 @@ import { answerRead, seenHere } from '#turn/others/anew/read-here'
 import { isWhole, nameAsked, withRead } from '#turn/others/anew/values/as-shown'
 import type { Gap } from '#turn/others/anew/values/fill-text'
 import { lineChanged } from '#turn/others/anew/values/line-changed'
+import { ofFileMeant } from '#turn/others/anew/values/of-file-meant'
 import { wordsForOther } from '#turn/others/anew/values/other-day'
 import { holdsCodeBeside } from '#turn/others/anew/values/parts-read'
 import { asPart, isSumThere } from '#turn/others/anew/values/sum-told'
@@ -49,7 +50,7 @@ export function fillGaps(
       turn,
       lines,
     }
-    const text = hasGap(value) ? asHeard(valueFor(gap), gap) : value
+    const text = hasGap(value) ? ofFileMeant(asHeard(valueFor(gap), gap), value, turn) : value
     // Only notes show what was bold in an answer.
     return [column, hasGap(value) && wish.name !== 'note' ? withoutMarks(text) : text] as const
   })
