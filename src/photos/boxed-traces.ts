@@ -1,3 +1,5 @@
+import { type Box, boxesIn, letters, wordIn } from '#photos/boxes'
+import { forgetWay, notesOfWay } from '#photos/tracks-of-place'
 import { safely } from '#rules/text'
 
 /**
@@ -5,13 +7,6 @@ import { safely } from '#rules/text'
  * written over in its place. Films of older cameras don't say first of which type they are.
  */
 export const isBoxed = (bytes: Uint8Array): boolean => /^(?:ftyp|wide|mdat|moov)$/.test(letters(bytes, 4, 8))
-
-/** From where to where it holds something. */
-interface Box {
-  kind: string
-  from: number
-  to: number
-}
 
 /**
  * Gives `forget` the notes of the camera, and writes over where a film or a list of notes says that it was taken. `forget` tells whether it could read
@@ -21,6 +16,9 @@ export function forgetInBoxes(bytes: Uint8Array<ArrayBuffer>, forget: (notes: Ui
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
   for (const { kind, from, to } of allIn(view, 0, bytes.length)) {
     if (kind === 'moov') forgetPlaces(bytes.subarray(from, to))
+    if (kind === 'trak') safely(() => forgetWay(bytes, from, to), undefined)
+    // A camera in a car tells at the end where its notes lie among the frames.
+    if (kind === 'gps ') for (const note of notesOfWay(view, from, to)) bytes.fill(0, note.from, note.to)
     // The same in numbers, behind its tongue. Nought is a place in the sea.
     if (kind === 'loci') bytes.fill(0, from + 6, to)
     if (kind !== 'meta') continue
@@ -34,30 +32,12 @@ export function forgetInBoxes(bytes: Uint8Array<ArrayBuffer>, forget: (notes: Ui
 }
 const blank = 0x20
 
-const letters = (bytes: Uint8Array, from: number, to: number) => String.fromCharCode(...bytes.subarray(from, to))
-
 /** Also what a film holds, and the film that a phone has put into a photo. */
 const holding = ['moov', 'trak', 'udta', 'mpvd']
 const allIn = (view: DataView, from: number, to: number): Box[] =>
   safely(() => boxesIn(view, from, to), []).flatMap((box) =>
     holding.includes(box.kind) ? [box, ...allIn(view, box.from, box.to)] : [box],
   )
-
-function boxesIn(view: DataView, from: number, to: number): Box[] {
-  const boxes: Box[] = []
-  for (let at = from; at + 8 <= to; ) {
-    const short = view.getUint32(at)
-    const [head, size] = short === 1 ? [16, Number(view.getBigUint64(at + 8))] : [8, short || to - at]
-    if (size < head) break
-    const end = Math.min(to, at + size)
-    boxes.push({ kind: wordIn(view, at + 4), from: at + head, to: end })
-    at = end
-  }
-  return boxes
-}
-
-const wordIn = (view: DataView, at: number) =>
-  String.fromCharCode(...[0, 1, 2, 3].map((place) => view.getUint8(at + place)))
 
 /** The notes of a photo, which lie anywhere in the file. */
 function partsIn(view: DataView, from: number, to: number): Box[] {

@@ -61,6 +61,20 @@ function boxed(parts: readonly (readonly [kind: string, body: string])[]): strin
   return `${head}${meta(head.length + meta(0).length + 8)}${box('mdat', parts.map(([, body]) => body).join(''))}`
 }
 
+/** Two of these stand among its frames, in one piece. */
+function filmWith(kind: string, form: string, told: string): string {
+  const head = box('ftyp', 'mp42')
+  const rows = (...numbers: number[]) => `\0\0\0\0${numbers.map((one) => large(one)).join('')}`
+  const table = `${box('stsd', form)}${box('stsz', rows(told.length, 2))}${box('stsc', rows(1, 1, 2, 1))}${box('stco', rows(1, head.length + 14))}`
+  const media = `${box('hdlr', `${rows(0)}${kind}`)}${box('minf', box('stbl', table))}`
+  return `${head}${box('mdat', `frames${told}${told}sound`)}${box('moov', box('trak', box('mdia', media)))}`
+}
+
+test('what is said in a film, and its picture, stay', async () => {
+  for (const film of [filmWith('text', 'tx3g', '\0\x07Good day'), filmWith('vide', 'avc1', 'GPS north')])
+    expect(text(await photoWithoutPlace(new Blob([bytes(film)])))).toBe(film)
+})
+
 test.each([
   [
     'a photo',
@@ -103,6 +117,17 @@ test.each([
     'a film that says it in numbers',
     `${box('ftyp', '3gp4')}${box('moov', `${box('mvhd', day)}${box('udta', box('loci', '\0\0\0\0\x15\xc7north of Bari\0'))}`)}`,
     [day, 'loci\0\0\0\0\x15\xc7\0\0\0\0'],
+  ],
+  [
+    'a film of a camera in a car',
+    `${box('ftyp', 'mp42')}${box('free', 'GPS north')}${box('mdat', 'frames')}${box('moov', box('gps ', `${large(1)}${large(0)}${large(12)}${large(17)}`))}`,
+    ['free\0\0\0', 'frames'],
+  ],
+  ['a film whose way was written down', filmWith('meta', 'gpmd', 'GPS north'), ['frames', '\0'.repeat(18), 'sound']],
+  [
+    'one that has it below the picture',
+    filmWith('text', 'tx3g', '\0\x07north GPS'),
+    ['frames', '\0\x07         ', 'sound'],
   ],
 ])('%s in a mail or on a site says when it was taken, and not where', async (_, photo, stays) => {
   const sent = text(await photoWithoutPlace(new Blob([bytes(photo)])))
