@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { dearerNow, linesNow, replacedIn, withPricesNow, withValuesNow } from '#browser/run/changed-since-asked'
+import {
+  dearerNow,
+  linesNow,
+  refilledIn,
+  replacedIn,
+  withPricesNow,
+  withValuesNow,
+} from '#browser/run/changed-since-asked'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 test.each<[what: string, told: string[], before: string, now: string, next: string[]]>([
@@ -73,4 +80,18 @@ test('what is only about to be typed is told, and not what the field has had bef
   const elements = [{ text: 'Reading', value: '512' }] as PageElement[]
   const lines = withValuesNow(['Reading: 540'], { filled: [['Reading', '540']] }, { elements }, '540')
   expect(lines).toEqual(['Reading: 540'])
+})
+
+test('an hour that the page has filled in, and now fills in otherwise, is another one', () => {
+  const set = (value: string, name = 'Ann Lee') =>
+    ({
+      elements: [
+        { text: 'Next hour', value },
+        { text: 'Name', value: name },
+      ],
+    }) as { elements: PageElement[] }
+  const told = ['Next hour Fri 8 Jan 10:00 Name']
+  const next = refilledIn(told, set('Fri 8 Jan 10:00'), set('Sat 9 Jan 18:30', 'Lee'))
+  expect(next).toEqual([{ told: 'Fri 8 Jan 10:00', next: 'Sat 9 Jan 18:30' }])
+  expect(refilledIn(told, set('Fri 8 Jan 10:00'), set('Fri 8 Jan 10:00'))).toEqual([])
 })

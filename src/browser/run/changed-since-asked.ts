@@ -62,25 +62,45 @@ const nameOf = ({ text }: { text: string }) => cut(oneLine(text), 60)
 export async function askedNow(
   job: Job,
   asked: Asked,
-  before: string,
+  before: Pick<Snapshot, 'text' | 'elements'>,
   clue = '',
 ): Promise<{ anew: Asked; text: string } | null> {
-  const now = await textNow(job)
-  if (!before || !now || now === before) return null
-  const isOther = replacedIn(asked.lines, before, now).length > 0
-  if (isOther) await pause(tick, job.run.stop.signal).catch(() => undefined)
-  const text = isOther ? await textNow(job) : now
+  const now = await pageNow(job)
+  if (!before.text || !now?.text) return null
   // What waits to leave still says what it said when it was pressed, such as “seat: C7”, whatever the page shows by now.
   const [, ...sent] = clue.split(/^Sent: /m)
   const said = Array.from(sent.join('\n').matchAll(/^[^:\n]+: (.*[\p{L}\p{N}]{2}.*)$/gmu), ([, value]) => value!)
-  const latest = isOther ? linesNow(asked.lines, before, now, text, said) : asked.lines
+  const refilled = refilledIn(asked.lines, before, now).filter(({ told }) => !said.includes(told))
+  if (now.text === before.text && refilled.length === 0) return null
+  const isOther = refilled.length > 0 || replacedIn(asked.lines, before.text, now.text).length > 0
+  if (isOther) await pause(tick, job.run.stop.signal).catch(() => undefined)
+  const later = isOther ? await pageNow(job) : now
+  const text = later?.text ?? ''
+  const isStill = ({ next }: Change) => later?.elements.some(({ value }) => value === next)
+  const latest = exchanged(
+    isOther ? linesNow(asked.lines, before.text, now.text, text, said) : asked.lines,
+    refilled.filter(isStill),
+  )
   const isDearer = latest.every((line, at) => isButForSum(line, asked.lines[at])) && latest.some(sumIn)
   const lines = isOther && isDearer && (await runsOn(job, asked, text)) ? asked.lines : latest
-  const more = (await alsoAgreedTo(job, asked, newsFor(before, now), true)).filter(
+  const more = (await alsoAgreedTo(job, asked, newsFor(before.text, now.text), true)).filter(
     (line) => !isIn(lines.join('\n'), line),
   )
   const isSame = more.length === 0 && lines.every((line, place) => line === asked.lines[place])
   return isSame ? null : { anew: { ...asked, lines: [...lines, ...more] }, text }
+}
+
+/** A page may fill in a field by itself, such as the next free hour. That is no text of it, and may be another one by now. */
+export function refilledIn(
+  told: readonly string[],
+  before: Pick<Snapshot, 'elements'>,
+  now: Pick<Snapshot, 'elements'>,
+): Change[] {
+  const isTold = (value: string) => value.length > 2 && told.some((line) => isIn(line, value))
+  return before.elements.flatMap(({ text, value = '' }) => {
+    const values = now.elements.flatMap((one) => (one.text === text && one.value) || [])
+    return isTold(value) && values[0] && !values.includes(value) ? [{ told: value, next: values[0] }] : []
+  })
 }
 
 const isButForSum = (line: string, other = '') => line.replace(sumIn(line), '') === other.replace(sumIn(other), '')

@@ -52,6 +52,7 @@ interface Matter {
   /** As its page has it by now, and all that the page says. */
   asked: Asked
   text: string
+  page: Snapshot | null
   /** Whether the same was sent or refused before, as a sentence for the user. Empty where it wasn't. */
   before: string
   /** The press sends several things, of which one has left already. */
@@ -81,7 +82,7 @@ export async function hearUser(job: Job, held: HeldSending, reading: Reading): P
   const asked = asItStands(job, held, held.asked, page)
   const besides = await besidesOf(job, held, asked, text, isAgreed)
   if (isAgreed && !besides.isOther) return { may: true }
-  const matter = { held, asked, text, before, isNext: fate === 'next', ...besides }
+  const matter = { held, asked, text, page, before, isNext: fate === 'next', ...besides }
   const whole = { ...asked, lines: linesFor(job, matter, page) }
   // What the site has just said is no name for what comes after it.
   job.toldLast = whole.lines.toSorted((one, other) => Number(isIn(text, one)) - Number(isIn(text, other)))
@@ -272,12 +273,13 @@ function withNotes(told: Told, all: readonly string[], conditions: Conditions | 
 /** What the user would have been asked by the time they answered, and all that the page says then. Null where that is the same. */
 async function changedSince(
   job: Job,
-  { held, text }: Matter,
+  { held, text, page }: Matter,
   whole: Asked,
   askedAt: number,
 ): ReturnType<typeof askedNow> {
-  const before = text || job.run.seen?.page.text || ''
-  const isLate = Date.now() - askedAt > thought || (await dearerThan(job, whole, before)) !== ''
+  const before = text ? page : job.run.seen?.page
+  if (!before) return null
+  const isLate = Date.now() - askedAt > thought || (await dearerThan(job, whole, before.text)) !== ''
   return isLate ? askedNow(job, whole, before, held.clue) : null
 }
 

@@ -29,3 +29,9 @@ test.each([
   }
   expect(waysTo(refused, { sent: [one] })).toEqual(isWay ? [one] : [])
 })
+
+test('whatever a look-up was called, it may have booked something before a no', () => {
+  const look = { ...sent('This guide'), id: 1, to: 'peak.example', weight: 'look', status: 200, isTaken: true } as const
+  const [booked, silent] = [['Your guide is booked.'], []].map((shows) => ({ ...look, says: '', shows }))
+  expect(waysTo(sent('Pay'), { sent: [booked!, silent!, { ...booked!, isLink: true }] })).toEqual([booked])
+})

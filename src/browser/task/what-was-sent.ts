@@ -104,9 +104,14 @@ export const isLeftOver = (one: Sent, { status }: BrowserTask): boolean =>
 /** “Next”, also where a choice may have sent it as well. */
 const isNext = ({ label }: Sent) => onlyGoesOn(label.replace(/^.* \/ /, ''))
 
-/** The user says no to this, and has read in the question all that “Next” has brought: then that was only the way there, unless something holds by it already. */
+/**
+ * The user says no to this, and has read in the question all that “Next” has brought: then that was only the way there, unless something holds by it already. So
+ * may what was taken for a look-up, whatever its button is called.
+ */
 export const waysTo = (refused: Pick<Sent, 'question' | 'label'>, { sent = [] }: BrowserTask): Sent[] =>
-  sent.filter((one) => isNext(one) && hasLedTo(one, refused))
+  sent.filter(
+    (one) => (isNext(one) && hasLedTo(one, refused)) || (one.weight === 'look' && !one.isLink && one.shows?.length),
+  )
 
 /** What a task has sent, as far as it is worth telling: orders, or else what was read as a mere look-up where an order was wanted. */
 export function sentBy(task: BrowserTask): Sent[] {
