@@ -184,6 +184,8 @@ test.each([
   ["Qu'est-ce que l eau coûte", 'fr'],
   // “Les” are lessons there.
   ['daftarkan aku satu les catur di Malang, Budi Santoso', 'id'],
+  // Nor is that an afternoon in Indonesia.
+  ['log sore throat', 'en'],
   // An Irish name has no Italian “o” in it.
   ["O'Briens in Esposende", 'en'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))

@@ -202,8 +202,8 @@ const foreign = {
   hr: `je u na i da što kako gdje kada koliko košta kakvo mi hvala sve sutra danas nađi otvori
     ponedjeljak utorak srijeda srijedu četvrtak petak subota subotu nedjelja nedjelju`,
   id: `di ke dan yang ini itu untuk apa berapa siapa kapan saya besok hari tolong cari buka terima kasih
-    aku satu tiga tidak nggak gak dari dengan buat jadi sudah belum saja juga atau bisa sekarang nanti pagi siang sore malam orang anak bulan
-    gimana dong pesan pesankan daftarkan batalkan buatkan ingatkan tambahkan kirim kirimkan ganti hapus beli bayar harga cuaca alamat nama atas
+    aku satu tiga tidak nggak gak dari dengan buat jadi sudah belum saja juga atau bisa sekarang nanti pagi siang malam orang anak bulan
+    gimana pesan pesankan daftarkan batalkan buatkan ingatkan tambahkan kirim kirimkan ganti hapus beli bayar harga cuaca alamat nama atas
     senin selasa rabu kamis jumat sabtu minggu`,
 }
 
