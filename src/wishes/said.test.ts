@@ -106,3 +106,15 @@ test('where Spanish knows each word too, Portuguese stays what it is', () => {
   expect(says('Apaga a lista de compras', 'take')).toBe(true)
   expect(says('apaga el recordatorio', 'finish')).toBe(true)
 })
+
+test('what stands on the buttons “Undo” and “Try again” is understood in the chat, in each language', () => {
+  const labels = { ...import.meta.glob('/src/{kit,builder}/says/*.json', { eager: true, import: 'default' }) }
+  const unread = Object.entries(labels as Record<string, Record<string, string>>).flatMap(
+    ([path, { undo, tryAgain }]) => [
+      ...(undo && !says(undo, 'undo') ? [`${path}: ${undo}`] : []),
+      ...(tryAgain && !says(tryAgain, 'retry') ? [`${path}: ${tryAgain}`] : []),
+    ],
+  )
+  expect(Object.keys(labels).length).toBeGreaterThan(10)
+  expect(unread).toEqual([])
+})
