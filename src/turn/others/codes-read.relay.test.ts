@@ -22,6 +22,8 @@ async function searchedFor(text: string): Promise<string[]> {
 
 test.each([
   ['Which museums are there?', 'Lisbon museums'],
+  // Who asks for the code wants to hear it, and nobody else to.
+  ['What was the booking code, and which museums are there?', 'Lisbon museums'],
   [`Which museums are there, and what is ${code}?`, `Lisbon museums ${code}`],
 ])('“%s” is searched for as “%s”, whoever writes the search', async (text, query) => {
   const wanted = `Lisbon museums ${code}`

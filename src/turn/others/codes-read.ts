@@ -1,20 +1,18 @@
 import { wordsOfUser } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { mayBeCode, withoutCodesOf } from '#rules/safety/codes-searched'
-import { namesSecret } from '#rules/safety/told-secrets'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 
 type Searching = Pick<PreparedTurn, 'chat'> & Partial<Pick<AnsweringTurn, 'toolContext' | 'fileContext'>>
 
 /**
  * “Which museums are there?”, after a mail with the booking code of the hotel: a weak model puts that into its search, and whoever hears it there can cancel
- * the room. So it is left out, unless the user has written it or now asks about a code.
+ * the room. So it is left out, unless the user has written it.
  */
 export function withoutCodesRead(query: string, { chat, toolContext = '', fileContext = '' }: Searching): string {
   if (!mayBeCode.test(query)) return query
   const { messages } = chat
   const own = wordsOfUser(messages)
-  if (namesSecret(own.at(-1) ?? '')) return query
   const pasted = messages.flatMap((one) => one.pasted ?? [])
   // What stands on a page is known to everybody.
   const read = isPrivateTalk(chat) ? [toolContext, fileContext, ...messages.map(({ content }) => content), query] : []
