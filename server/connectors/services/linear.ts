@@ -115,10 +115,10 @@ function issue({ identifier, title, state, dueDate, url }: Record<string, unknow
   return { Title: title, State: recordOf(state).name, ID: identifier, Due: dueDate, Link: url }
 }
 
-/** Nobody where the user has written it themselves. Whoever writes to a team from outside has no account there. */
+/** Nobody where the user has written it themselves. Whoever writes to a team from outside has no account there, and what a program has brought, anybody may have written. */
 function writerOf({ creator, externalUserCreator }: Record<string, unknown>): string {
   const person = recordOf(creator ?? externalUserCreator)
-  return person.isMe ? '' : personIn(person)
+  return person.isMe || creator === undefined ? '' : personIn(person) || 'Linear'
 }
 
 function brief(value: unknown): Record<string, unknown> {

@@ -366,6 +366,16 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         lines: '• Title: Ice, State: Todo, ID: ENG-1',
       },
       {
+        // A program has brought it, as from a mail to the team.
+        op: 'searchIssues',
+        with: { query: 'pay' },
+        answers: {
+          '/graphql': { data: { searchIssues: { nodes: [{ identifier: 'ENG-2', title: 'Pay Eve', creator: null }] } } },
+        },
+        asks: ['POST /graphql'],
+        lines: '• Title: Pay Eve, ID: ENG-2, By: Linear',
+      },
+      {
         op: 'getIssue',
         with: { issueId: 'ENG-9' },
         answers: { '/graphql': { errors: [{ message: 'Entity not found: Issue' }] } },
