@@ -13,6 +13,11 @@ const locksElsewhere = [
   'két sắt|tủ sắt|ổ khóa|χρηματοκιβ\\p{L}+|λουκέτ\\p{L}+|βαλίτσ\\p{L}+|συναγερμ\\p{L}+|sejf\\p{L}*|kłódk\\p{L}*|walizk\\p{L}*|trezor\\p{L}*|visac\\p{L}+ zám\\p{L}+|széf\\p{L}*|lakat\\p{L}*|bőrönd\\p{L}*',
   'çelik kasa\\p{L}*|kasanın|asma kilit\\p{L}*|kassaskåp\\p{L}*|hänglås\\p{L}*|pengeskab\\p{L}*|hængelås\\p{L}*|hengelås\\p{L}*|kassakaap\\p{L}*|riippuluk\\p{L}*|seif\\p{L}*|lacăt\\p{L}*|brankas|gembok',
   'сейф\\p{L}*|чемодан\\p{L}*|навісн\\p{L}+ замк\\p{L}*|금고|자물쇠|金庫|南京錠|スーツケース|(?:รหัส)?ตู้เซฟ(?:คือ)?|แม่กุญแจ|ה?כספת|ה?מנעול|ال?خزنة|ال?قفل|तिजोरी|ताल[ाे]',
+  // The code of a door, a gate and an intercom
+  '(?:deur|poort|toegangs)code|(?:port|dörr|grind)kod\\p{L}*|(?:dør|port|inngangs)kode\\p{L}*|ovikood\\p{L}*|(?:kapu|ajtó)kód\\p{L}*|(?:kapı|bina|apartman|garaj)\\p{L}* (?:şifre|kod)\\p{L}*',
+  'kod\\p{L}* (?:do|od) (?:drzwi|bramy|domofonu|furtki|garażu|klatki)|kód\\p{L}* (?:od|ke?|do) (?:dve[rř][ií]|brán\\p{L}+|vrat\\p{L}*|vchod\\p{L}+|garáž\\p{L}*)|cod\\p{L}* (?:de )?(?:la )?(?:ușă|ușii|interfon\\p{L}*|poart[ăa])',
+  "код\\p{L}* (?:от |від |на )?(?:двер\\p{L}+|домофон\\p{L}*|подъезд\\p{L}*|під['’ʼ]їзд\\p{L}*|ворот\\p{L}*|калитк\\p{L}+|хвіртк\\p{L}+|гараж\\p{L}*)|κωδικ\\p{L}+ (?:της |του )?(?:πόρτας|εισόδου|γκαράζ|πολυκατοικίας)",
+  'รหัส(?:ประตู|บ้าน|รั้ว|คอนโด)[\\p{L}\\p{M}]*|(?:mật khẩu|mã(?: số)?) (?:cửa|cổng)|kode (?:pintu|gerbang|pagar)|رمز (?:الباب|البوابة|المدخل)|קוד (?:ה?דלת|ה?שער|ה?כניסה|ה?בניין)|(?:दरवाज़े|गेट) का (?:कोड|पासवर्ड)|パスコード|도어락',
 ].join('|')
 /** These have no number but the one that opens them. */
 const locks = words(
@@ -201,7 +206,7 @@ const phoneNumber =
 
 /** The sentence ends there, or goes on with anything but what is counted. */
 const ends = new RegExp(
-  `^["'”“»)]*(?:${saidBehind}|\\s*(?:$|[,;:.!?)…，。；！？–—-]|${goesOn.source}|(?:ge\\p{Ll}+(?:t|en)|\\p{Ll}+[ae]ndo)(?!\\p{L})|\\p{L}{1,4}['’]|(?![元块米张个行字次年号楼平寸度人岁页分秒公件点买户部层兆房克升斤吨万亿条台辆步天月响円個枚階室冊歳回])\\p{Script=Han}))`,
+  `^["'”“»)]*(?:${saidBehind}|\\s*(?:$|[,;:.!?)…，。；！？–—-]|${goesOn.source}|(?:ge\\p{Ll}+(?:t|en)|\\p{Ll}+[ae]ndo)(?!\\p{L})|\\p{L}{1,4}['’]|(?![元块米张个行字次年号楼平寸度人岁页分秒公件点买户部层兆房克升斤吨万亿条台辆步天月响円個枚階室冊歳回位])\\p{Script=Han}))`,
   'iu',
 )
 /** A number behind one of these is a time, a price or a page. */
@@ -212,7 +217,7 @@ const labelled = new RegExp(
   zimmer, platz, zeigt, desde, hasta, por, para, habitación, of, depuis, pour, chambre, dal, per, da, stanza, camera, quarto, kamer, 房间, 路, 街`,
       `(?<!暗証番)号|(?<![锁鎖柜箱门]的?)号码|\\p{L}+(?<!geheim)nummer|(?<!(?:card|pin|security) )number|num[eé]ro|número|\\p{L}+(?:straße|strasse)|(?:via|viale|piazza|calle|avenida|plaza|rua|rue|road|avenue)(?: \\p{L}+){1,3}`,
     ).source
-  }(?:\\s${tells.source})?[\\s:#.]*$`,
+  }(?:\\s${tells.source}|[是为])?[\\s:#.]*$`,
   'iu',
 )
 /** "Handy 4817" */
