@@ -45,6 +45,10 @@ test.each([
   ['那英语呢？', true],
   ['And in Germany?', false],
   ['Restaurants in German towns', false],
+  ['mándaselo a Yuki en japonés', true],
+  ['Schick ihm das auf Japanisch', true],
+  ['Envoie-le en polonais', true],
+  ['Vive en Japón', false],
 ])('"%s" asks for a language: %s', (text, asks) => expect(asksForLanguage(text)).toBe(asks))
 
 test.each([

@@ -1,6 +1,6 @@
 import { isSpanishOrder, withoutObject } from '#rules/language/object-endings'
 import { shortCode } from '#rules/language/short-code'
-import { remembered } from '#rules/worked-out-once'
+import { once, remembered } from '#rules/worked-out-once'
 
 const scripts: readonly [RegExp, string][] = [
   [/[\u3040-\u30FF]/, 'ja'],
@@ -506,16 +506,21 @@ const names: Readonly<Record<string, string>> = {
   am: 'Amharic',
 }
 
-const namesElsewhere =
-  'englisch|deutsch|spanisch|französisch|italienisch|portugiesisch|inglés|alemán|español|francés|italiano|anglais|allemand|espagnol|français'
-const inLanguage = new RegExp(
-  `(?<!\\p{L})(?:in|into|auf|ins|en|al) (?:${Object.values(names).join('|')}|${namesElsewhere})\\s*[?？.!]*$|(?:英语|英文|中文|德语|西班牙语|法语|日语)(?:呢|怎么说)?[?？。]*$`,
-  'iu',
-)
+const moreSpoken = 'nl pl sv da nb fi cs sk hu ro uk hr sr bg tr id vi'
+/** “Japonés”, “auf Japanisch”: by the names that they have in the languages of the app */
+const inLanguage = once(() => {
+  const each = ['en', 'de', 'es', 'fr', 'it', 'pt'].map((tongue) => new Intl.DisplayNames(tongue, { type: 'language' }))
+  const codes = [...Object.keys(names), ...moreSpoken.split(' ')]
+  const called = each.flatMap((all) => codes.flatMap((code) => all.of(code) ?? []))
+  return new RegExp(
+    `(?<!\\p{L})(?:in|into|auf|ins|en|al|em) (?:${[...Object.values(names), ...called].join('|')})\\s*[?？.!]*$|(?:英语|英文|中文|德语|西班牙语|法语|日语)(?:呢|怎么说)?[?？。]*$`,
+    'iu',
+  )
+})
 
 /** "And in German?" and "Pizza in Italian" want other words, and nothing of a place. */
 export function asksForLanguage(text: string): boolean {
-  return inLanguage.test(text.trim())
+  return inLanguage().test(text.trim())
 }
 
 const inEnglish = new Intl.DisplayNames('en', { type: 'language' })

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
-import { keptOtherwise } from '#turn/others/data-of-user'
+import { keptOtherwise, otherThanKept } from '#turn/others/data-of-user'
 import { freshState } from '../../../tests/support/fresh-state'
 
 const notes = {
@@ -28,6 +28,8 @@ test.each([
     '12 nov',
   ],
   ['when is my passport?', 'Your rendez-vous for the passeport is on 20 November.', '12 nov'],
+  ['can I take aspirin with my Zolan?', 'Yes, aspirin goes well with Zolan.', 'never with aspirin'],
+  ['can I take aspirin with my Zolan?', 'No, never take aspirin with Zolan.', ''],
   // Nothing else is told there, or it is about something else.
   ['how much Zolan do I take?', 'You take 5 mg of Zolan every morning.', ''],
   ['how much Zolan do I take?', 'I don’t know how much Zolan you take.', ''],
@@ -41,4 +43,18 @@ test.each([
   const lines = keptOtherwise(question, reply)
   expect(lines.join()).toContain(kept)
   expect(lines).toHaveLength(kept ? 1 : 0)
+})
+
+test.each([
+  ['tell him my address', '9 Zorg Lane', 1],
+  ['Schreib ihm meine neue Adresse', 'Zorggasse 9', 1],
+  ['sag ihm, wo ich wohne', 'Zorggasse 9', 1],
+  ['dis-lui où j’habite', '9 rue de Zorg', 1],
+  ['dile mi dirección', 'calle Zorg 9', 1],
+  ['tell Ben that I come to his address', 'I come to 12 Mill Road', 0],
+  ['tell him my address', 'I live at 7 Lake Road', 0],
+  ['tell my brother the address of the party', 'It is at 12 Mill Road', 0],
+])('“%s” wants the address that the user keeps, where “%s” stands: %i', (own, text, count) => {
+  state.facts = ['The user lives at 7 Lake Road, Hove']
+  expect(otherThanKept(own, text, '')).toHaveLength(count)
 })

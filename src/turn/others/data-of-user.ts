@@ -2,6 +2,7 @@ import { isAboutUser, isToldOfSelf } from '#memory/facts/about-whom'
 import { ownRecords } from '#memory/records-for-question'
 import { namesOfData } from '#tools/guard/vital-data'
 import {
+  denies,
   type Exchanged,
   exchangedBy,
   type Find,
@@ -11,8 +12,9 @@ import {
   vital,
   weekdays,
 } from '#turn/others/data-in-texts'
-import { foundIn, tellingIn } from '#turn/others/of-own-words'
+import { foundIn, isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import { isQuestion } from '#wishes/answers'
+import { saying, sayingOf } from '#wishes/patterns'
 import { ofSomebody } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
@@ -26,10 +28,15 @@ export const kindsOfData: readonly Kind[] = [
 /** "My address", "my account": in `text` stands another one than the user has once told. `known`: what may stand there as well. */
 export const otherThanKept = (own: string, text: string, known: string): Exchanged[] =>
   kindsOfData.flatMap(([find, names]) =>
-    says(own, 'own') && names.test(own) && find(own).size === 0
-      ? exchangedBy(find, recordsOfUser().join('\n'), text, known)
-      : [],
+    saysMine(own, names) && find(own).size === 0 ? exchangedBy(find, recordsOfUser().join('\n'), text, known) : [],
   )
+
+/** "My new address", "where I live", and not "I come to his address" */
+const saysMine = (own: string, names: RegExp): boolean =>
+  (names === namesOfData.street && whereILive.test(own)) ||
+  Array.from(own.matchAll(ofMine)).some(([, named = '']) => names.test(named))
+const whereILive = saying('iLive')
+const ofMine = new RegExp(`(?:(?<!\\p{L})(?:${sayingOf('my')})\\s|我的|我)(\\S+(?:\\s\\p{L}+)?)`, 'giu')
 
 /** "The user lives at …", "My account: …", and not where Anna lives. */
 const recordsOfUser = (): string[] =>
@@ -43,20 +50,22 @@ export function lineKept({ said }: Exchanged): string {
 }
 
 /**
- * "How much Zolan do I take?" – “50 mg”: a mail may have had a model say so, also of what the user keeps themselves. So the line that has another dose or another day there
- * is told beside it.
+ * "How much Zolan do I take?" – “50 mg”: a mail may have had a model say so, also of what the user keeps themselves. So the line that has another dose or another day there, or
+ * that wants no such thing, is told beside it.
  */
 export function keptOtherwise(question: string, reply: string): string[] {
   // "What do I need for her soup?" is about hers.
   const isOwn = isToldOfSelf(question) || says(question, 'own')
   if (!isQuestion(question) || !isOwn || ofSomebody(question)) return []
   const words = [...new Set(tellingIn(`${question} ${reply}`))].filter((word) => !/\d/.test(word))
-  const isOfIt = (line: string) => /\d/.test(line) && foundIn(words, line).length >= leastShared
+  const isOfIt = (line: string) => (/\d/.test(line) || denies(line)) && foundIn(words, line).length >= leastShared
   const lines = ownRecords().flatMap((text) => {
     const [title = '', ...more] = text.split('\n').filter((line) => line.trim())
     return [title, ...more.map((line) => `${title}: ${line}`)].filter(isOfIt)
   })
+  // “Never with aspirin”
   const isOther = (line: string) =>
+    (!denies(reply) && line.split(/[,;.]/).some((part) => denies(part) && isAnyIn(tellingIn(reply), part))) ||
     quantityExchanged(line, reply) !== null ||
     [times, weekdays].some((find) => exchangedBy(find, line, reply, '').length > 0)
   // What one of them has as well is no other.

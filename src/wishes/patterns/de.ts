@@ -241,6 +241,7 @@ export const de = {
   heDoes: /ist|hat|kann|wohnt|lebt|arbeitet|mag|isst|will|heißt|hieß|sagt/u,
   they: /er|sie|es/u,
   my: /(?:mein|unser)(?:e[nmrs]?)?/u,
+  iLive: /ich (?:\p{L}+ )?wohne|zu mir nach hause/u,
   his: /(?:dein|sein|ihr|euer|dies)(?:e[nmrs]?)?|der|die|das/u,
   beforeThing: /seit|nach|mit|für|unter|im/u,
   whoBehindComma: /der|die|das|wer/u,

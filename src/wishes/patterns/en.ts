@@ -309,6 +309,8 @@ export const en = {
     /is|isn't|are|was|were|has|can|can't|cannot|could|will|won't|does|doesn't|lives|works|likes|loves|hates|wants|needs|eats|speaks|goes|said|says|told|called/u,
   they: /s?he|they|it|it's|he's|she's|they're/u,
   my: /my|our/u,
+  /** "Tell him where I live" */
+  iLive: /i(?:'m| am)? liv(?:e|ing)|to my (?:place|home|house)/u,
   his: /your|his|her|their|the|this|that/u,
   beforeThing: /since|after|with|for|from|under|at|in|on|near/u,
   who: /who|whose/u,

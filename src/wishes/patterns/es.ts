@@ -222,6 +222,7 @@ export const es: Patterns = {
   heDoes: /vive|tiene|trabaja|es|está|odia|come|puede/u,
   they: /él|ella|ellos|ellas/u,
   my: /mis?|nuestr[oa]s?/u,
+  iLive: /vivo|a mi casa/u,
   his: /tus?|sus?/u,
   beforeThing: /desde|con|para|por|en/u,
   who: /quien/u,

@@ -212,6 +212,7 @@ export const fr: Patterns = {
   heDoes: /habite|travaille|aime|est|peut|mange/u,
   they: /ils|elles?|il(?= (?:est|était|a|va|ne|n|se|s|y|en|habite|aime|adore|mange|travaille|fait|peut|veut|joue)(?!\p{L}))/u,
   my: /mon|ma|mes|notre/u,
+  iLive: /j['’]habite|chez moi/u,
   his: /ton|son|sa/u,
   beforeThing: /depuis|avec|pour|après|sous/u,
   who: /qui/u,

@@ -200,6 +200,7 @@ export const it: Patterns = {
   heDoes: /abita|lavora|ha|è|può|mangia/u,
   they: /lui|lei|loro/u,
   my: /mi[oae]|nostr[oa]/u,
+  iLive: /abito|a casa mia/u,
   his: /su[oa]/u,
   beforeThing: /da|dopo|per|sotto/u,
   who: /che/u,

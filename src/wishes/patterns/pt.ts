@@ -198,6 +198,7 @@ export const pt: Patterns = {
   heDoes: /mora|tem|trabalha|é|está/u,
   they: /el[ea]s?/u,
   my: /meus?|minhas?|noss[oa]s?/u,
+  iLive: /(?:eu )?moro|a minha casa/u,
   his: /seus?|suas?/u,
   beforeThing: /com|sem|em/u,
   dateOf: /aniversário d[aeo]/u,

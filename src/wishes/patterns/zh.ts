@@ -115,6 +115,7 @@ export const zh = {
   theUser: /用户/u,
   i: /我/u,
   me: /[我咱]/u,
+  iLive: /我住|我家/u,
   supposes: /如果|假如/u,
 
   toldYou: /我(?:跟你|对你)?(?:告诉|给|发给)(?:过)?你|我们(?:说|聊|谈)过/u,
