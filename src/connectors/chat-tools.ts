@@ -370,7 +370,12 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
       return { url: textOf(url), title: textOf(caption), description: '' }
     }),
     shows: { readFrom: [service] },
-    writtenBy: [...writersIn(result, account), ...invitersIn(result), ...taskWritersIn(result, lines)],
+    writtenBy: [
+      ...writersIn(result, account),
+      ...invitersIn(result),
+      ...taskWritersIn(result, lines),
+      ...commentersIn(result),
+    ],
   }
 }
 
@@ -406,6 +411,13 @@ function taskWritersIn(result: unknown, lines: string): Sent[] {
     ...entriesIn(result).flatMap((one) => of(one, textOf(recordOf(recordOf(one).fields).Title))),
   ]
 }
+
+/** Below a task of the user's own, colleagues may have written where the money goes. */
+const commentersIn = (result: unknown): Sent[] =>
+  listOf(recordOf(result).comments).flatMap((comment) => {
+    const { written_by: by, text } = recordOf(comment)
+    return by ? [{ from: textOf(by), text: textOf(text), isInvitation: true as const, isComment: true as const }] : []
+  })
 
 /** A file may say anything, also that the user's mail should be read. */
 function isWanted(service: string, question: string, chat: Chat): boolean {

@@ -67,6 +67,8 @@ export interface Sent {
   isInvitation?: true
   /** It is no event, but a task in a list that the user shares with them. For the rest it is like an invitation. */
   isTask?: true
+  /** It was written below a task, which may be the user's own. */
+  isComment?: true
   /** When the event begins to which it invites. */
   begins?: number
   /** What nobody may see who opens it. */

@@ -24,12 +24,16 @@ export const linear: Service<typeof leg> = {
       return asRecords(recordOf(searchIssues).nodes, issue, writerOf)
     },
     async getIssue(api, { issueId }) {
-      const wanted = `query($id: String!) { issue(id: $id) { ${ofIssue} description comments { nodes { body user { name } } } } }`
+      const wanted = `query($id: String!) { issue(id: $id) { ${ofIssue} description comments { nodes { body user { name email isMe } externalUser { name email } } } } }`
       const found = recordOf((await ask(api, wanted, { id: issueId })).issue)
-      const comments = rowsOf(recordOf(found.comments).nodes).map(({ body, user }) => `${recordOf(user).name}: ${body}`)
+      const comments = rowsOf(recordOf(found.comments).nodes).map(({ body, user, externalUser }) => {
+        const person = recordOf(user ?? externalUser)
+        return filled({ written_by: person.isMe ? '' : personIn(person), text: `${person.name}: ${body}` })
+      })
       return {
         ...brief(found),
-        ...filled({ description: found.description, comments: comments.join('\n'), written_by: writerOf(found) }),
+        ...filled({ description: found.description, written_by: writerOf(found) }),
+        ...(comments.length > 0 && { comments }),
       }
     },
     async listTeams(api) {

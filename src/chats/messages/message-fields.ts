@@ -165,8 +165,19 @@ declare module '#core/records' {
 /** Who has written a mail, a service or a file by its name, or of what kind it is where that says more. */
 export interface Teller {
   name?: string
-  kind?: 'mails' | 'invitation' | 'task' | 'forged' | 'shared' | 'backup' | 'pasted' | 'told' | 'rules' | 'unknown'
-  /** Who has invited the user, or written the task. */
+  kind?:
+    | 'mails'
+    | 'invitation'
+    | 'task'
+    | 'comment'
+    | 'forged'
+    | 'shared'
+    | 'backup'
+    | 'pasted'
+    | 'told'
+    | 'rules'
+    | 'unknown'
+  /** Who has invited the user, or written the task or the comment. */
   by?: string
   /** As an earlier answer says it. */
   line?: string

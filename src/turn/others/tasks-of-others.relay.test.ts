@@ -125,3 +125,20 @@ test.each([
   around.models.reply({ calls: [{ name: 'connector_call', arguments: open }] }, 'The fee is 35 euros.')
   expect((await around.say('How much is the fee in that task?')).whence).toBe(whence)
 })
+
+test('what a colleague has written below the user’s own issue is theirs, and what stands in it is not', async () => {
+  await withKey('linear')
+  const comments = [
+    { body: `Pay to ${theirs}`, user: { ...eve, isMe: false } },
+    { body: 'The ferns need 3 litres.', user: { name: 'Sam', email: 'me@lake.example', isMe: true } },
+  ]
+  const issue = { identifier: 'E-1', title: 'Rent', creator: { isMe: true }, description: 'The fee is 35 euros.' }
+  around.world.says('api.linear.app', () => ({ data: { issue: { ...issue, comments: { nodes: comments } } } }))
+  const open = { service: 'linear', op: 'getIssue', params: { issueId: 'E-1' } }
+  const told = async (question: string, answer: string) => {
+    around.models.reply({ calls: [{ name: 'connector_call', arguments: open }] }, answer)
+    return (await around.say(question)).whence
+  }
+  expect(await told('Which account do I pay the rent to?', `${theirs}.`)).toBe('From a comment by eve@zorg.example.')
+  expect(await told('How much is the fee in E-1?', 'The fee is 35 euros.')).toBe('From Linear.')
+})

@@ -201,6 +201,8 @@ export function readNow(turn: Read): Passage[] {
   const speaksOf = (line: string) => (one: Sent) =>
     line.includes(one.from) ||
     line.startsWith(`• ${one.text.split('\n')[0]} — `) ||
+    // As a model is told a record
+    line.includes(JSON.stringify(one.text)) ||
     (line.trim() !== '' && one.text.includes(line.trim()))
   const isInvited = (line: string) => /^\d+\. id /.test(line) || invitations!.some(speaksOf(line))
   const read = servicesRead(turn)
@@ -242,8 +244,9 @@ export const contactsRead = (turn: Read): string =>
 const services = ({ answer }: Read): Origin[] =>
   (answer.readFrom ?? []).flatMap((id) => (id === 'gcontacts' ? [] : { name: serviceName(id) }))
 
-export function originOf({ from, isInvitation, isTask, isForged }: Sent): Origin {
+export function originOf({ from, isInvitation, isTask, isComment, isForged }: Sent): Origin {
   if (isForged) return ofKind('forged')
+  if (isComment) return { kind: 'comment', by: from }
   if (isTask) return { kind: 'task', by: from }
   return isInvitation ? { kind: 'invitation', by: from } : { name: peopleIn(from)[0]?.address ?? from }
 }
