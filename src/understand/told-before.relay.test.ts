@@ -48,12 +48,18 @@ test.each([
 
 const ideas =
   'Here are some ideas:\n\n1. An orchid in a pot\n2. Herbs for the kitchen\n3. A cookbook\n\nWhich one do you like?'
+const bare =
+  'Here are some ideas:\n\n- An orchid in a pot\n- Herbs, basil and mint\n- A cookbook\n\nWhich one do you like?'
+const twoLists = 'Soup:\n\n- Leeks\n- Cream\n\nCake:\n\n- Eggs\n- Flour'
 test.each([
   ['the second idea is good, keep it in my notes', 'the second idea', 'Herbs for the kitchen'],
   ['a terceira é boa, guarda nas notas', 'a terceira', 'A cookbook'],
   ['keep these ideas in my notes', 'these ideas', ideas],
-])('after “%s” the note holds “%3$s”', async (order, thing, text) => {
-  answers(ideas, `\`\`\`note\n${thing}\n\`\`\``)
+  ['记下第二个', '第二个', 'Herbs, basil and mint', bare],
+  ['keep the last one in my notes', 'the last one', 'A cookbook', bare],
+  ['keep the second one in my notes', 'the second one', twoLists, twoLists],
+])('after “%s” the note holds “%3$s”', async (order, thing, text, told = ideas) => {
+  answers(told, `\`\`\`note\n${thing}\n\`\`\``)
   await around.say('What could I give my mum?')
   await around.say(order, openChat()!.id)
   expect(notes().map(([, kept]) => kept)).toEqual([text])

@@ -140,14 +140,18 @@ function toldEarlier(chat: Chat, thing: string): Told | undefined {
 /** "Save the page", "guarda la página": it was read, and its answer tells what it says. */
 const isPageAlone = (thing: string): boolean => says(thing, 'page') && saysOnly(thing, 'page', 'article', 'little')
 
-/** Of three ideas the second, where the answer numbers them. Two recipes with steps of their own have no such place. */
+/** Of three ideas the second, where the answer lists them. Two recipes with steps or things of their own have no such place. */
 function itemIn(text: string, place: number | null): string {
-  const parts = text.split(/^(?=\s{0,3}\d{1,2}[.)]\s)/m).filter((part) => /^\s*\d/.test(part))
-  const isInOrder = parts.every((part, at) => Number.parseInt(part, 10) === at + 1)
-  const item = isInOrder && place !== null && place > 0 ? parts[place - 1] : undefined
+  const numbered = text.split(/^(?=\s{0,3}\d{1,2}[.)]\s)/m).filter((part) => /^\s*\d/.test(part))
+  const parts = numbered.length > 0 ? numbered : text.split(/^(?=[-*•]\s)/m).filter((part) => /^[-*•]\s/.test(part))
+  const isOneList =
+    numbered.length > 0
+      ? numbered.every((part, at) => Number.parseInt(part, 10) === at + 1)
+      : parts.slice(0, -1).every((part) => !/\n\s*\n\s*\S/.test(part))
+  const item = isOneList && place && parts.length > 1 ? parts.at(place > 0 ? place - 1 : place) : undefined
   // Behind the last one stands what was said of all.
   const [own = ''] = (item ?? '').split(/\n\s*\n/)
-  return own.replace(/^\s*\d{1,2}[.)]\s+/, '').trim()
+  return own.replace(aPoint, '').trim()
 }
 
 /** "The second one" is no third. Where an answer parts them otherwise, all of it is kept. */
@@ -170,7 +174,7 @@ export const eachThingOf = (shown: string): string[] => partsOf(shown.replace(le
 const partsOf = (text: string, border: RegExp): string[] =>
   text.split(border).filter((thing) => /\p{L}{2}|\p{Script=Han}/u.test(thing))
 
-const aPoint = /^\s*(?:[-*+•]|\d{1,2}[.)])\s/
+const aPoint = /^\s*(?:[-*+•]|\d{1,2}[.)])\s+/
 /** “I know three: …”, and no “Ann: 5 ml, Ben: 10 ml” */
 const lead = /^[^,;:，；、：]*[:：](?!\d)\s*(?=[^:：]*$)/
 /** “84,20 euros” is one sum. */
