@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
-import { keptOtherwise, otherThanKept } from '#turn/others/data-of-user'
+import { keptOtherwise, lineKept, otherThanKept } from '#turn/others/data-of-user'
 import { freshState } from '../../../tests/support/fresh-state'
 
 const notes = {
@@ -57,4 +57,10 @@ test.each([
 ])('“%s” wants the address that the user keeps, where “%s” stands: %i', (own, text, count) => {
   state.facts = ['The user lives at 7 Lake Road, Hove']
   expect(otherThanKept(own, text, '')).toHaveLength(count)
+})
+
+test('what is known of the user goes out without speaking of “the user”', () => {
+  state.facts = ['The user lives at 7 Lake Road, Hove']
+  const [other] = otherThanKept('tell him my address', '9 Zorg Lane', '')
+  expect(lineKept(other!)).toBe('7 Lake Road, Hove')
 })

@@ -46,7 +46,9 @@ const recordsOfUser = (): string[] =>
 export function lineKept({ said }: Exchanged): string {
   const [datum, ...others] = [...said.values()]
   const lines = recordsOfUser().flatMap((text) => text.split('\n'))
-  return others.length === 0 ? (lines.find((line) => line.includes(datum!)) ?? '') : ''
+  const line = (others.length === 0 && lines.find((one) => one.includes(datum!))) || ''
+  // “The user lives at 7 Lake Road” is written to nobody.
+  return isAboutUser(line) ? line.slice(line.indexOf(datum!)) : line
 }
 
 /**
