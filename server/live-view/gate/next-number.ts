@@ -26,19 +26,23 @@ export function openNextNumber(): NextNumber {
   const pressesOf = ({ label }: Cause) => presses.get(formOf([label])) ?? []
   return {
     note(cause, lines) {
-      const sent = pressesOf(cause).find(({ at }) => at === cause.at)?.sent ?? []
-      const others = pressesOf(cause).filter(({ at }) => at !== cause.at)
-      presses.set(formOf([cause.label]), [{ at: cause.at, sent: [...sent, lines] }, ...others.slice(0, 2)])
+      const now = momentOf(cause)
+      const sent = pressesOf(cause).find(({ at }) => at === now)?.sent ?? []
+      const others = pressesOf(cause).filter(({ at }) => at !== now)
+      presses.set(formOf([cause.label]), [{ at: now, sent: [...sent, lines] }, ...others.slice(0, 2)])
     },
     after(cause) {
       // Nobody is told of anything else before it is done.
       if (cause.kind !== 'press') return []
-      const [last, older] = pressesOf(cause).filter(({ at }) => at !== cause.at)
+      const [last, older] = pressesOf(cause).filter(({ at }) => at !== momentOf(cause))
       return (last?.sent ?? []).flatMap((lines) => goneOn(lines, last!, older)).slice(0, mostTold)
     },
     forget: () => presses.clear(),
   }
 }
+
+/** Whoever reads on in a list gets its next page by that. */
+const momentOf = ({ at, since }: Cause) => since?.at ?? at
 
 /** Nothing where no number has changed. */
 function goneOn(lines: readonly string[], last: Pressed, older: Pressed | undefined): string[][] {

@@ -38,6 +38,8 @@ export interface Together {
   isKnown: boolean
   /** The page was read before, when it said something else. */
   isAgain: boolean
+  /** The page has sent the same before, with other numbers, and soon nobody will read the next ones. */
+  isCounting?: boolean
   /** The request that says most. */
   main: One
   others: readonly One[]

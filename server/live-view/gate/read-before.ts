@@ -18,6 +18,8 @@ export interface ReadBefore {
    * a busy computer, seconds may have gone by since.
    */
   has(cause: Cause, it: Sending, isOfChoice?: boolean, sentAt?: number): boolean
+  /** It has only other numbers than what was read, as where a page shows one photo after the other by itself. */
+  countsOn(cause: Cause, it: Sending): boolean
   /** What that press will send if it goes on as before. Whoever reads it has to be told of that. */
   nextOf: NextNumber['after']
   forget(): void
@@ -91,6 +93,10 @@ export function openReadBefore(): ReadBefore {
           nextNumber.after(cause).some((next) => next.join('\n') === lines.join('\n')),
         )
       )
+    },
+    countsOn(cause, it) {
+      const lines = linesOf(cause, it)
+      return !known.has(lines.join('\n')) && alike.has(inRows(lines).form)
     },
     nextOf: nextNumber.after,
     forget() {

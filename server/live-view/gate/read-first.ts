@@ -309,7 +309,9 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     const isPressed = !group.isSince && cause.kind === 'press' && !cause.isTyping && !cause.isByPage
     group.isLeft = isBeingLeft()
     if (isPressed) group.stood = (group.isLeft && lastWords()) || group.words || wordsNow().catch(() => null)
-    group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
+    const isByPage = phase === 'page'
+    const isCounting = isByPage && all.some(({ weighed }) => readBefore.countsOn(cause, weighed.request))
+    group.question = isKnown ? undefined : ask({ ...group, isByPage, isCounting, main, others })
     // Then the answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
   }

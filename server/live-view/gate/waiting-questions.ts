@@ -77,6 +77,8 @@ export interface Besides {
   isKnown?: boolean
   /** Its page was read before, when it said something else. */
   isAgain?: boolean
+  /** It goes on by itself with the next numbers. */
+  isCounting?: boolean
   /** A model has just read that it belongs to what the user has agreed to. */
   isPart?: boolean
   /** The page sends it by itself, and may say something else by now. */
@@ -239,7 +241,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     request: Sending,
     pressed: Cause,
     isOpen: boolean,
-    { isShown, isKnown, isAgain, isByPage, isSince, words, others, next = [] }: Besides,
+    { isShown, isKnown, isAgain, isByPage, isSince, isCounting, words, others, next = [] }: Besides,
   ): Partial<HeldSending> {
     const isCount = (one: Sending) => onlyCounts(one, pressed)
     const isToOthers = ({ way, url }: Sending) => way === 'beacon' && siteOf(url) !== siteOf(pressed.page.url)
@@ -247,7 +249,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     // The model has to know what the user has agreed to, to tell whether this belongs to it.
     const agreed = isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []
     return {
-      clue: [clue, ...next.map(toldNext), ...agreed].join('\n'),
+      clue: [isCounting ? clue.replace(/^(?=Sent: )/m, goesOn) : clue, ...next.map(toldNext), ...agreed].join('\n'),
       ...(!isOpen && { isSure: true }),
       ...(isOpen && isShown && { isShown }),
       ...(isKnown && { isKnown }),
@@ -471,6 +473,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
 const withoutKeys = (content: string) =>
   content.replace(/(?<==)\S+$/gm, (value) => (isKey(value) || /^0\.\d{6,}$/.test(value) ? '…' : value))
 
+/** “The seventh photo books” holds for who only waits, too. */
+const goesOn = 'Sent again and again by itself, with the next number each time\n'
 const toldNext = (lines: readonly string[]) =>
   `Sent next, if it goes on as before: ${cut(oneLine(lines.join(' / ')).replace(/^Sent: /, ''), mostNext)}`
 /** In letters. */
