@@ -1420,17 +1420,21 @@ test('“correct that in my log” changes no entry that nobody has spoken of', 
   expect(lifeLog98List().map((entry) => `${'amount' in entry && entry.amount} ${entry.note}`)).toEqual(['12 lunch'])
 })
 
-test('“ugyanezt pénteken is” repeats what the user has ordered, whatever was read since', async () => {
+test.each([
+  ['ugyanezt pénteken is', 'pénteken', '<ugyanezt>', 'Beadni a kutya gyógyszerét'],
+  ['ugyanezt pénteken is', 'pénteken', '<ugyanezt>', 'A hajó kész'],
+  ['to samo w piątek', 'w piątek', '<to samo>', 'A hajó kész'],
+])('“%s” (%s, %s), which a model makes “%s”, repeats what the user has ordered', async (text, day, same, written) => {
   await open()
   const pill = 'Beadni a kutya gyógyszerét'
   const first = `reminder\nthursday 17:00 | ${pill}`
   await tell('Emlékeztess csütörtökön 17 órakor, hogy adjam be a kutya gyógyszerét', first, first)
   openChat()!.messages.push({ role: 'assistant', content: 'A hajó kész.', ts: Date.now() })
   around.models.when(isAnswering, ({ question }) =>
-    question.includes('comes at another time now') ? 'No.' : asBlock(`reminder\nfriday 17:00 | ${pill}`),
+    question.includes('comes at another time now') ? 'No.' : asBlock(`reminder\nfriday 17:00 | ${written}`),
   )
-  around.models.when(isWrittenAnew, asBlock('reminder\npénteken | <ugyanezt>'))
-  await around.agree(() => around.say('ugyanezt pénteken is', openChat()!.id))
+  around.models.when(isWrittenAnew, asBlock(`reminder\n${day} | ${same}`))
+  await around.agree(() => around.say(text, openChat()!.id))
   const due = schedulerMirrorRead20().map(({ text, nextTs }) => `${new Date(nextTs!).getDate()} ${text}`)
   expect(due.toSorted()).toEqual([`5 ${pill}`, expect.stringContaining(`6 ${pill}`)])
 })

@@ -4,6 +4,8 @@ export const others = {
     أجل, حسنا, हाँ, हां, ठीक है, ja, graag, prima, evet, tamam`,
   praise: `ok, dobrze, ок, 좋아, 좋아요, حسنا, ठीक है, prima, tamam`,
   no: `nie, jeszcze nie, lepiej nie, anuluj, нет, не надо, ні, отмена, いいえ, やめて, 結構です, 아니, 아니요, 아뇨, 취소, لا, नहीं, nee, liever niet, hayır, jednak nie, raczej nie, nie chcę, nie rób tego, лучше не надо, не хочу, やっぱりやめて, やっぱりいいです, 됐어요, ㄴㄴ, 하지 마, 하지 마세요, toch niet, toch maar niet, vazgeçtim, gerek yok, nej, nei, ne, nem, hellre inte, raději ne`,
+  same: `ugyanez, ugyanezt, ugyanaz, ugyanazt, hetzelfde, het zelfde, to samo, totéž, to samé, to isté, samma sak, det samma, det samme, sama asia, sama juttu, aynısı, aynısını, aynı şey, aynı şeyi, același lucru,
+    то же самое, тоже самое, те саме, те ж саме, същото, το ίδιο, điều tương tự, hal yang sama, 同じこと, 同じもの, 똑같은 것, 같은 것, 똑같이, نفس الشيء, אותו דבר, वही, เหมือนเดิม`,
   not: `geen, niet, nooit, zonder, nie, nigdy, bez, inte, ingen, aldrig, utan, ikke, aldri`,
   asks: `hoeveel, hoelang, hoe, wanneer, waar, waarom, wie, welke, wat is, wat was, wat zijn, wat heb, wat heeft, wat hebben, wat moet, wat moeten, wat kost, wat staat, wat stond, wat wil, wat willen, wat doet, wat betekent,
     ile, kiedy, gdzie, kto, dlaczego, jak, jaki, jaka, jakie, który, która, które, o której, czy, co mam, co jest, co to, co było, co muszę, co jeszcze, co kupić, co oni, co mi,
