@@ -131,6 +131,8 @@ interface Planned {
   editSeed?: boolean
   treeSeed?: boolean
   iterateRequest?: string
+  /** It came in a file that somebody else may have made, and the user hasn't read yet what was ordered there. */
+  ofOthers?: true
   /** What the user has said while it was written. It holds for each file that comes after. */
   corrections?: string[]
   iterateBackup?: ByPath<string>

@@ -13,6 +13,7 @@ import type { BuildJob } from '#builder/job/job-record'
 import { canRetry20, failRecord20, letBegin, retryablePaths20, setJobStatus20 } from '#builder/job/job-status'
 import { isAtWork, isBuilding } from '#builder/job/lock'
 import { canJobContinue20 } from '#builder/job/may-go-on'
+import { isOwnOrder } from '#builder/job/order-of-others'
 import { hasCard } from '#builder/job/progress-card-words'
 import { r6FlowFor20 } from '#builder/job/sent-while-building'
 import { stopBuildPart116 } from '#builder/job/stop-part'
@@ -28,7 +29,7 @@ import { messageOf } from '#rules/text'
 
 export async function handleJobCommand20(command: JobCommand, chat: Chat): Promise<void> {
   const { buildJob: job } = chat
-  if (!job) return
+  if (!job || (['continue', 'retry'].includes(command.kind) && !(await isOwnOrder(chat, job)))) return
   const answer = await carryOut(command, chat, job)
   save(chat)
   if (answer) await postAssistant20(chat, answer)

@@ -183,7 +183,7 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
     'verification20, gateRequired20, gateResult20, repairCause54, repairTried54, fileHistory20, ready75',
     'scopeChecklist20, runtimeChecks20, readBack116, reviewContext116, completionPosted, undo20',
     'keptOffline, zipResult20, envExample63, versions116, currentVersion116, stoppedParts116, server116',
-    'compiled116, pageStore, barred',
+    'compiled116, pageStore, barred, ofOthers',
   ),
   // Where it may send what is entered there says nobody else, and what the app has done and found, only the app.
   ...all('known', 'mayReach, notice, planError, lastError20, activity, works'),
@@ -225,6 +225,7 @@ function settledJob(job: NonNullable<Chat['buildJob']>, from: From): NonNullable
   const isToBegin = job.status === 'idle' && job.authorised20 === true && listOf(job.manifest).length > 0 && !job.stop
   if (from !== 'a chat' && isToBegin) job.status = 'paused'
   if (from === 'a file') {
+    job.ofOthers = true
     // Whatever is still to be told of is put online first.
     if (job.status === 'done') job.completionPosted = true
     // To change or delete the page, the server that it names is asked with the secret of this device.
