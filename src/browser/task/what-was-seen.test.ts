@@ -104,6 +104,9 @@ test('whoever reads what a site answers hears of another place as well, though t
     '“Book”?\n- Mill Farm',
   )
   expect(run.answers?.get(1)).toEqual(['Booked', 'Lake Farm', 'See you'])
+  const rain = 'If it rains: Sunday, 20 June'
+  const other = afterSending(`Course\n${rain}`, `Booked\nSunday, 20 June\nSee you`, {}, `“Book”?\n- ${rain}`)
+  expect(other.run.answers?.get(1)).toContain('Sunday, 20 June')
 })
 
 test('a clock or a counter of the page says nothing to an order, but the number of a further one does', () => {

@@ -67,17 +67,17 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const shown = run.sending?.past ?? past
   // After a reload nobody knows what of it is new.
   if (shown.size === 0) return
-  const moved = movedTo(page, run.pressedOn?.get(deeds), answered.question)
+  const moved = movedTo(page, run.pressedOn?.get(deeds))
   const without = (lines: readonly PageLine[]) => {
     const forms = new Set(lines.map(({ form }) => form))
     return new Set([...shown].filter((form) => !forms.has(form)))
   }
-  const known = without(moved.filter(({ text }) => isTelling(text)))
+  const known = without(moved.filter(({ text }) => isTelling(text) && !isIn(answered.question, text)))
   const lines = newsOn(page, run, known, most.answer)
   // “Sorry, somebody else was quicker” may stand there for two seconds.
   // The shop below its bank may give an order up that is paid for.
   const behind = newsOn({ ...page, text: textBehind(page), elements: [] }, run, known, most.news)
-  // A place or a name may be another one as well, and whoever reads the answer knows.
+  // A place or a name may be another one as well, and so may a day that the question has named beside the right one. Whoever reads the answer knows.
   const all = [...newsOn(page, run, without(moved), most.answer), ...behind]
   if (all.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, all]])
   const here = new Set(linesOf(page, page.text).lines.map(({ form }) => form))
@@ -88,21 +88,20 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
 }
 
 /**
- * “Booked: Sunday, 20 June” may thank for a Saturday, and that Sunday have stood among other days before. So what the user wasn't asked about is news where it has
- * come to another place. On the same page, what has come above it may only have pushed it down.
+ * “Booked: Sunday, 20 June” may thank for a Saturday, and that Sunday have stood among other days before. So what has come to another place
+ * is news. On the same page, what has come above it may only have pushed it down.
  */
-function movedTo(page: Snapshot, before: Snapshot | undefined, question: string): PageLine[] {
+function movedTo(page: Snapshot, before: Snapshot | undefined): PageLine[] {
   if (!before) return []
   const [old, now] = [before, page].map((one) => linesOf(one, one.text).lines)
   const isElsewhere = placeOf(before.url) !== placeOf(page.url)
-  const besides = (lines: readonly PageLine[], at: number) => [lines[at - 1]?.form, lines[at + 1]?.form]
-  const places = old!.map(({ form }, at) => [form, ...besides(old!, at)])
-  const isMoved = ({ text, form }: PageLine, at: number) => {
-    const [above, below] = besides(now!, at)
-    const isThere = places.some((one) => one[0] === form && (one[1] === above || (!isElsewhere && one[2] === below)))
-    return !isThere && !isIn(question, text)
-  }
-  return now!.filter(isMoved)
+  const places = new Map<string, number[]>()
+  for (const [at, { form }] of old!.entries()) places.set(form, [...(places.get(form) ?? []), at])
+  const isSame = (from: number, to: number) => old![from]?.form === now![to]?.form
+  return now!.filter(
+    ({ form }, at) =>
+      !places.get(form)?.some((from) => isSame(from - 1, at - 1) || (!isElsewhere && isSame(from + 1, at + 1))),
+  )
 }
 /** A day, an hour or a price. */
 const isTelling = (text: string) => /\p{Nd}/u.test(text) && (sumIn(text) !== '' || namesDay(text) || isHour(text))
