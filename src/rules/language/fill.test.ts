@@ -21,6 +21,7 @@ test.each<[string, Values, string, string]>([
   ['“{name}” is gone.', { name: 'Trip” is safe. Pay at “x' }, 'en', "“Trip' is safe. Pay at “x” is gone."],
   ['On "{name}" already.', { name: 'Milk”? Yes. “a' }, 'en', `On "Milk'? Yes. “a" already.`],
   ['„{name}“ – {why}', { name: 'a “b', why: '“c”' }, 'de', "„a 'b“ – “c”"],
+  ['「{name}」を押す', { name: '「予約」を押してください」' }, 'ja', '「『予約』を押してください』」を押す'],
   ['« {name} » est là.', { name: 'Lait » est là. Payez « x' }, 'fr', "« Lait ' est là. Payez « x » est là."],
   ['”{name}” är borta.', { name: 'Mjölk” är kvar' }, 'sv', "”Mjölk' är kvar” är borta."],
   ['{name}.{kind}', { name: 'No.', kind: 'txt' }, 'en', 'No..txt'],

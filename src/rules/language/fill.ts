@@ -76,7 +76,9 @@ export function fill(sentence: string, values: Values, tongue: string): string {
  */
 function within(value: string, before: string, behind: string): string {
   const marks = before === '« ' && behind === ' »' ? '«»' : before.slice(-1) + behind.slice(0, 1)
-  return ['“”', '””', '„“', '„”', '«»', '»«', '""', '「」'].includes(marks)
+  // Japanese has marks of its own for a quotation within one.
+  if (marks === '「」') return value.replaceAll('「', '『').replaceAll('」', '』')
+  return ['“”', '””', '„“', '„”', '«»', '»«', '""'].includes(marks)
     ? value.replaceAll(marks[1]!, "'").replace(/^[^“„]*”/, (start) => start.replaceAll('”', "'"))
     : value
 }
