@@ -147,3 +147,21 @@ test.each([' ', '\n'])(
     expect(lines.join('\n')).not.toMatch(/[269] €/)
   },
 )
+
+test.each([
+  ['checked', ['Name: Ann Lee', 'Insurance: None']],
+  // Another one was chosen since.
+  ['unchecked', ['Name: Ann Lee']],
+])('what was chosen below a heading is told with it as long as it is %s', (value, lines) => {
+  const pageWith = (value: string): Press['page'] => ({
+    ...{ url: 'https://a.example/', text: 'Flight\nInsurance\nFull\nNone\nAbout you\nName\nBook now' },
+    headings: ['Flight', 'Insurance', 'About you'],
+    elements: [{ text: 'None', type: 'radio', value }, { text: 'Book now' }],
+  })
+  const press = { kind: 'press', around: '' } as const
+  const before: Press = { ...press, label: 'None', filled: [], page: pageWith('unchecked') }
+  const now: Press = { ...press, label: 'Book now', filled: [['Name', 'Ann Lee']], page: pageWith(value) }
+  const it = unpack('request', 'POST', 'https://a.example/orders', 'name=Ann+Lee')
+  expect(tell(it, ledTo(now, before)).lines).toEqual(expect.arrayContaining(lines))
+  expect(tell(it, ledTo(now, before)).lines.some((line) => line.includes('None'))).toBe(lines.length > 1)
+})

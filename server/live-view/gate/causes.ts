@@ -6,7 +6,15 @@ import { isWhole, pricesIn, pricesShown, withBefore, withoutOtherTiles } from '#
 import { formOf, isChoice, isSeat, isShowing, speaksOfDeed } from '#rules/pages/deed-facts'
 import { hasTurned } from '#rules/pages/page-controls'
 import type { Press } from '#rules/pages/press'
-import { headingOf, isControl, isIn, notIn, onlyGoesOn, turnedTo } from '#rules/pages/question-before-sending'
+import {
+  headingOf,
+  isControl,
+  isIn,
+  nearestHeadings,
+  notIn,
+  onlyGoesOn,
+  turnedTo,
+} from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { maySayMore, setOn } from '#rules/pages/set-choices'
@@ -61,6 +69,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     costBefore: cost,
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame).map((one) => calledNow(one, page, now.page)),
+    picked: pickedUpTo(latest, now.page),
     setBefore: setUpTo(latest, now.page),
     ...(isOnWay(label) && latest.thing && { thing: latest.thing }),
     ofRow: onlyGoesOn(label) || isInList(label, now.page) ? (latest.ofRow ?? '') : '',
@@ -210,6 +219,14 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [label] : [])]
   return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => takesPlace(later, one)))
 }
+/** Only as long as it is set there: what was set in earlier steps is known by `setUpTo`. */
+function pickedUpTo(latest: Press, { elements = [] }: Press['page']): Press['picked'] {
+  const isSet = (label: string) =>
+    elements.some((one) => one.text === label && [one.type, one.role].includes('radio') && one.value === 'checked')
+  const [heading = ''] = nearestHeadings(latest)
+  return [...(latest.picked ?? []), [heading, latest.label] as const].filter(([, label]) => isSet(label))
+}
+
 /** “1 guest” opens a window to set how many come, and is called “2 guests” from then on. */
 function calledNow(label: string, before: Press['page'], now: Press['page']): string {
   const [old, controls] = [before, now].map(({ elements = [] }) => elements.map(({ text }) => text)) as [

@@ -32,6 +32,11 @@ test.each<[what: string, markup: string, says: string]>([
     'V60 · Tors 18',
   ],
   [
+    'each answer of a summary with its name',
+    '<dl><dt>When</dt><dd>14 January, 10:30</dd><div><dt>Dog</dt><dd>Rolf</dd></div></dl><button id=it>Book</button>',
+    'When 14 January, 10:30 · Dog Rolf',
+  ],
+  [
     'the colour that has a ring, and how many the shop has filled in',
     `<style>.s button { width: 30px; height: 30px } .r { outline: 3px solid #06c }</style><h3>Shirt</h3><p class=s>${['Red', 'Blue', 'Gold'].map((name) => `<button aria-label=${name}${name === 'Blue' ? ' class=r' : ''} style="background: ${name}"></button>`).join('')}</p><p>Quantity <button>−</button><input type=number value=12><button>+</button></p><button id=it>Buy</button>`,
     'Shirt · Blue · Quantity 12',

@@ -166,7 +166,10 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
     const isLine = textDecorationColor === color && textDecorationThickness !== '0px'
     const text = textDecorationLine.includes('line-through') && isLine ? asStruck(words) : words
     if (isCents(element)) return cents + text
-    return end + (/^h[\dr]$/.test(element.localName) ? part : '') + text + end
+    // “Time”, and what that is: one says nothing without the other.
+    const isNamed = element.matches('dt + dd')
+    const isName = element.matches('dt:has(+ dd)')
+    return (isNamed ? ' ' : end) + (/^h[\dr]$/.test(element.localName) ? part : '') + text + (isName ? ' ' : end)
   }
   /** How many, or for when: many a shop has filled that in. */
   const countIn = ({ type, value }: HTMLInputElement) =>

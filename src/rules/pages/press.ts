@@ -48,6 +48,8 @@ export interface Press {
   ofRow?: string
   /** The day, the hour or the seat that was pressed on the way there. */
   chosen?: readonly string[]
+  /** Of several things the one that was chosen in this page, below its heading: “Insurance”, “None”. */
+  picked?: readonly (readonly [heading: string, label: string])[]
   /** The prices on the page before, where one has only gone on since. */
   costBefore?: readonly string[] | undefined
   /** What was set in the steps before, and stands nowhere any more: “When: each month”. */

@@ -43,8 +43,11 @@ export function rowsAbout(it: Sending, press: Press, going: Going): Rows {
   const isNew = (one: string) => !isIn(plain(label), plain(one)) && !rows.some((line) => isToldBy(line, one))
   const onWay = ledThere(it, press, going, { told, own, isComplete: isSent || isClear })
   // Whatever is written there is agreed to as well.
+  const picked = (press.picked ?? []).flatMap(([heading, name]) =>
+    isNew(name) ? [heading, name].filter(Boolean).join(': ') : [],
+  )
   const agreedTo = besides(press).map((line) => shorten(line, most.whole))
-  return { beside, all: [...rows, ...onWay.filter(isNew).map(rowOf), ...agreedTo] }
+  return { beside, all: [...rows, ...onWay.filter(isNew).map(rowOf), ...picked, ...agreedTo] }
 }
 
 /** Of a form that was filled in, its fields are told one by one. Where none of them holds anything any more, the page sums up what it will send. */
@@ -314,7 +317,7 @@ export function turnedTo({ label, page }: Pick<Press, 'label' | 'page'>): string
 }
 
 /** “Saturday 2 January, 18.00” only says when it is, and the one above what. */
-function nearestHeadings(press: Press): string[] {
+export function nearestHeadings(press: Press): string[] {
   const lines = linesOf(press.page)
   const placeOf = (heading: string) => lines.lastIndexOf(heading, Math.max(0, placeOfPress(lines, press)))
   const near = headingsOver(press).toSorted((one, other) => placeOf(other) - placeOf(one))
