@@ -149,7 +149,7 @@ test.each([' ', '\n'])(
 )
 
 test.each([
-  ['checked', ['Name: Ann Lee', 'Insurance: None']],
+  ['checked', ['Name: Ann Lee', '◉ Insurance: None']],
   // Another one was chosen since.
   ['unchecked', ['Name: Ann Lee']],
 ])('what was chosen below a heading is told with it as long as it is %s', (value, lines) => {
@@ -164,4 +164,16 @@ test.each([
   const it = unpack('request', 'POST', 'https://a.example/orders', 'name=Ann+Lee')
   expect(tell(it, ledTo(now, before)).lines).toEqual(expect.arrayContaining(lines))
   expect(tell(it, ledTo(now, before)).lines.some((line) => line.includes('None'))).toBe(lines.length > 1)
+})
+
+test('whoever wants one more of a thing in the cart orders all others there as well', () => {
+  const pageWith = (soup: string): Press['page'] => ({
+    ...{ url: 'https://a.example/', text: `Cart\n${soup}\nMore\nBread 4 €\nMore\nOrder` },
+    elements: ['More', 'More', 'Order'].map((text) => ({ text })),
+  })
+  const press = { kind: 'press', filled: [] } as const
+  const before: Press = { ...press, label: 'More', around: 'Soup 9 €', page: pageWith('Soup 9 €') }
+  const now: Press = { ...press, label: 'Order', around: 'Cart · Soup 18 €', page: pageWith('Soup 18 €') }
+  const { lines } = tell(unpack('request', 'POST', 'https://a.example/orders', 'name=Ann'), ledTo(now, before))
+  expect(lines.join()).toContain('Bread 4 €')
 })

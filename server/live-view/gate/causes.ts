@@ -70,6 +70,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame).map((one) => calledNow(one, page, now.page)),
     picked: pickedUpTo(latest, now.page),
+    ...(countOf(now.label, page.elements) === 0 && { isOpened: true as const }),
     setBefore: setUpTo(latest, now.page),
     ...(isOnWay(label) && latest.thing && { thing: latest.thing }),
     ofRow: onlyGoesOn(label) || isInList(label, now.page) ? (latest.ofRow ?? '') : '',

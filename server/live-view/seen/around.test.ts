@@ -34,7 +34,7 @@ test.each<[what: string, markup: string, says: string]>([
   [
     'each answer of a summary with its name',
     '<dl><dt>When</dt><dd>14 January, 10:30</dd><div><dt>Dog</dt><dd>Rolf</dd></div></dl><button id=it>Book</button>',
-    'When 14 January, 10:30 · Dog Rolf',
+    'When: 14 January, 10:30 · Dog: Rolf',
   ],
   [
     'the colour that has a ring, and how many the shop has filled in',

@@ -168,8 +168,9 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
     if (isCents(element)) return cents + text
     // “Time”, and what that is: one says nothing without the other.
     const isNamed = element.matches('dt + dd')
-    const isName = element.matches('dt:has(+ dd)')
-    return (isNamed ? ' ' : end) + (/^h[\dr]$/.test(element.localName) ? part : '') + text + (isName ? ' ' : end)
+    const isName = element.matches('dt:has(+ dd)') && text.trim() !== ''
+    const colon = /[:：?？]\s*$/.test(text) ? ' ' : ': '
+    return (isNamed ? ' ' : end) + (/^h[\dr]$/.test(element.localName) ? part : '') + text + (isName ? colon : end)
   }
   /** How many, or for when: many a shop has filled that in. */
   const countIn = ({ type, value }: HTMLInputElement) =>

@@ -15,6 +15,8 @@ test.each([
     'Personalausweis beantragen',
   ],
   ['Book an hour on 9 January', ['9 January · One hour, 9 €', 'Whole year, 320 €'], 'See you.', '9 January · One hour'],
+  // “None” alone says nothing.
+  ['A flight for two, no insurance', ['◉ Insurance: None'], 'See you.', 'Insurance: None'],
   ['Give my hour back', ['Yellow: this hour is yours. A touch turns it over.'], 'Done.', ''],
   ['Order me the long coat', ['Rain coat, £95 · Long coat, £120', 'Short coat, £80'], 'On Friday.', 'Long coat, £120'],
   ['Order red wine and wine glasses', ['Red wine £9 · Wine glasses £7'], 'OK', 'Red wine £9 · Wine glasses £7'],

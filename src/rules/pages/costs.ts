@@ -150,9 +150,9 @@ function advertsOn({ around, page: { elements = [], url } }: Press): string[] {
 }
 
 /** A button of one row has opened the form, and the list is still there: each of its rows has the same button, and only that one is ordered. */
-function otherRows({ after = '', ofRow = '', page: { text, elements = [] } }: Press): string[] {
+function otherRows({ after = '', ofRow = '', isOpened, page: { text, elements = [] } }: Press): string[] {
   const button = oneLine(after)
-  if (!ofRow || elements.filter((one) => oneLine(one.text) === button).length < 2) return []
+  if (!ofRow || !isOpened || elements.filter((one) => oneLine(one.text) === button).length < 2) return []
   const rows: string[][] = [[]]
   for (const line of text.split('\n').map(oneLine).filter(Boolean)) {
     rows.at(-1)!.push(line)

@@ -46,6 +46,8 @@ export interface Press {
   about?: string
   /** The row that has opened this form, where others have a button of the same name. */
   ofRow?: string
+  /** Its control has only come with the press before, as that of a window. */
+  isOpened?: true
   /** The day, the hour or the seat that was pressed on the way there. */
   chosen?: readonly string[]
   /** Of several things the one that was chosen in this page, below its heading: “Insurance”, “None”. */

@@ -44,7 +44,7 @@ export function rowsAbout(it: Sending, press: Press, going: Going): Rows {
   const onWay = ledThere(it, press, going, { told, own, isComplete: isSent || isClear })
   // Whatever is written there is agreed to as well.
   const picked = (press.picked ?? []).flatMap(([heading, name]) =>
-    isNew(name) ? [heading, name].filter(Boolean).join(': ') : [],
+    isNew(name) ? `◉ ${[heading, name].filter(Boolean).join(': ')}` : [],
   )
   const agreedTo = besides(press).map((line) => shorten(line, most.whole))
   return { beside, all: [...rows, ...onWay.filter(isNew).map(rowOf), ...picked, ...agreedTo] }
