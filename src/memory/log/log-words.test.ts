@@ -759,3 +759,13 @@ test.each([
     [metric ?? 'budget', amount ?? value, unit, note].filter(Boolean).join(' ')
   expect((logAsWritten(written, written)?.entries ?? []).map(of).join('; ')).toBe(logged)
 })
+
+test.each([
+  ['spent 20 on petrol on the 5th of last month', '2026-02-05'],
+  ['20 Euro für Benzin am 5. letzten Monats', '2026-02-05'],
+  ['gasté 20 euros en gasolina el 5 del mes pasado', '2026-02-05'],
+  ['上个月5号打车花了20元', '2026-02-05'],
+  ['spent 20 last month', '2026-02-11'],
+])('“%s” is logged for %s', (written, date) => {
+  expect(logAsWritten(written, written)!.entries).toMatchObject([{ amount: 20, date }])
+})

@@ -361,7 +361,35 @@ export function dayNamedIn(said: string, today: Day): Day | null {
   }
   if (before.test(text)) return addDays(today, -2)
   if (lastNight.test(text) || nightBefore.test(text)) return addDays(today, -1)
+  const ofLast = dayOfLastMonth().exec(text)?.slice(1).find(Boolean)
+  if (ofLast) {
+    const last = { ...addDays({ ...today, d: 1 }, -1), d: Number(ofLast) }
+    return isRealDay(last) ? last : null
+  }
   return dayAndMonth(text, today) ?? pastDayIn(text, today) ?? dayBack(text, today)
+}
+
+let ofLastMonth: RegExp | undefined
+
+/** "On the 5th of last month", "am 5. letzten Monats", "上个月5号" */
+function dayOfLastMonth(): RegExp {
+  if (ofLastMonth) return ofLastMonth
+  names ??= allNames()
+  const months = names.flatMap(({ text, span, back }) =>
+    span === 'month' && back === 1 ? escapePattern(text.trim().replace(/^(?:el|le|il|o) /, '')) : [],
+  )
+  const month = `(?:${[...new Set(months)].join('|')})`
+  const number = '(\\d{1,2})'
+  ofLastMonth = new RegExp(
+    [
+      // "Spent 20 last month" tells no day.
+      `(?<![\\d\\p{L}])(?:(?:on|the|am) ){0,2}${number}(?:st|nd|rd|th|[.]) (?:of )?${month}(?!\\p{L})`,
+      `(?<!\\p{L})(?:el|le|il|o|no|dia|día|de) ${number}(?:er|º)? (?:del?|du|do|di|van) ${month}(?!\\p{L})`,
+      `${month}[的の]?(?: (?:on )?the)? ?${number}(?:st|nd|rd|th|[号號日])|${month} am ${number}\\.`,
+    ].join('|'),
+    'iu',
+  )
+  return ofLastMonth
 }
 
 let backs: { pattern: RegExp; span: Span | 'day' }[] | undefined
@@ -451,7 +479,9 @@ let eachDate: RegExp[] | undefined
 export function withoutDates(text: string): string {
   const blank = (found: string) => ' '.repeat(found.length)
   backs ??= allBacks()
-  eachDate ??= [written, monthDay(), clock, nightBefore].map(({ source }) => new RegExp(source, 'giu'))
+  eachDate ??= [written, dayOfLastMonth(), monthDay(), clock, nightBefore].map(
+    ({ source }) => new RegExp(source, 'giu'),
+  )
   const rest = eachDate.reduce((left, pattern) => left.replace(pattern, blank), text)
   return backs.reduce((left, { pattern }) => left.replace(pattern, blank), rest)
 }
