@@ -6,7 +6,8 @@ import type { Asked, HeldSending, SavedFile, SentSending, StayedSending } from '
 import type { SayAhead } from '../../server/live-view/gate/waiting-questions'
 import type { Refusal } from './kept-out'
 import { isVexora, keep, keptOf, type Leave, leaveNow } from './leave'
-import type { Left as LeftPage, PageGate } from './page-gate'
+import type { Left as LeftPage } from './page-before'
+import type { PageGate } from './page-gate'
 import { openWakefulness } from './stay-awake'
 import {
   dropWall,

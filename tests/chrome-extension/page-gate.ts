@@ -20,7 +20,9 @@ import { markOwn } from './hold-requests'
 import { openKeptOut, type Refusal } from './kept-out'
 import { openWaysOn } from './leads-on'
 import { lineToPage, type OfPage, type Sent } from './line'
+import { keepForNext, type Left, pageBefore, placeOfLeft, withLast } from './page-before'
 import { whatShows } from './shows-anew'
+import { openStored } from './stored-here'
 
 /**
  * Weighs what the page wants to send while the assistant works there, and keeps what may change something elsewhere until the user has said yes. It runs
@@ -51,11 +53,9 @@ export interface PageGate
   letGo(): void
 }
 
-/** In the site's own storage: what was refused, as marks, and when the page before was left, of which the extension knows more. */
-const places = { refused: 'vexoraRefused', left: 'vexoraLeft' }
-/** In milliseconds. No page counts down for longer before it does what a press has led to. */
-const longestWait = 60_000
-/** What a press does at once may have to be pressed once more. */
+/** In the site's own storage: what was refused, as marks. */
+const placeOfRefused = 'vexoraRefused'
+/** In milliseconds. What a press does at once may have to be pressed once more. */
 const atOnce = 1000
 /** Some sites wait with an order for as long as it can be undone. */
 const mostUndone = 15_000
@@ -65,22 +65,6 @@ const asLeft = 100
 const mostSent = 30
 const mostSaid = 200
 const mostReadings = 2
-
-/** What was pressed in the page before, and what has left that. */
-export interface Left {
-  at: number
-  press?: Cause | undefined
-  /** What the user has said yes to since, which holds for all that comes of that press. */
-  agreed?: Asked | undefined
-  sent: SentSending[]
-  hasSaidMore: boolean
-  kept: readonly KeptAway[]
-  said: readonly Said[]
-  beats: readonly string[]
-  mayRest: boolean
-  /** Those that were there before. */
-  cookies: readonly string[]
-}
 
 const page = globalThis as unknown as {
   vexoraGate?: PageGate
@@ -116,9 +100,9 @@ function openGate(): PageGate {
     if (page.vexoraIsShut === isShut) tell({ is: 'shut', isShut, isUsers: !isShut, isWary })
   }
   const keep = (all: readonly Refused[]) =>
-    safely(() => localStorage.setItem(places.refused, JSON.stringify(all)), undefined)
+    safely(() => localStorage.setItem(placeOfRefused, JSON.stringify(all)), undefined)
   const refusals = openRefusals(
-    safely(() => JSON.parse(localStorage.getItem(places.refused) ?? '[]'), []),
+    safely(() => JSON.parse(localStorage.getItem(placeOfRefused) ?? '[]'), []),
     keep,
   )
   const keptOut = openKeptOut(refusals, askExtension)
@@ -205,14 +189,13 @@ function openGate(): PageGate {
   let wasShut = false
 
   /** What has led here is known a moment later, and all that the page wants meanwhile waits. */
-  let isKnown: Promise<void> | null = null
-  const leftAt = Number(safely(() => sessionStorage.getItem(places.left), null))
-  if (leftAt > Date.now() - longestWait)
-    isKnown = learnWhatWasBefore()
+  let isKnown: Promise<void> | null =
+    pageBefore(askExtension)
+      ?.then(goOnWith)
       .catch(() => undefined)
-      .then(goOn)
-  async function learnWhatWasBefore(): Promise<void> {
-    before = (await page.chrome.runtime!.sendMessage({ type: 'vexora-before', at: leftAt })) as Left | null
+      .then(goOn) ?? null
+  function goOnWith(left: Left | null): void {
+    before = left
     if (!before) return
     cookies.before = before.cookies
     gate = openFor(before.kept)
@@ -257,16 +240,9 @@ function openGate(): PageGate {
     else now()
   }
 
-  /** What the page has stored since the last press: its next one finds it, and may send it. */
-  const storedNow = () =>
-    safely(() => [localStorage, sessionStorage].flatMap((all) => Object.entries<string>(all)), []).filter(
-      ([name]) => !Object.values(places).includes(name),
-    )
-  let stored = new Map<string, string>()
+  const storedSince = openStored([placeOfRefused, placeOfLeft])
   const noteStored = () => {
-    const now = storedNow()
-    for (const [name, text] of now) if (stored.get(name) !== text) gate.keep(text)
-    stored = new Map(now)
+    for (const text of storedSince()) gate.keep(text)
   }
   addEventListener('pagehide', () => {
     noteStored()
@@ -285,7 +261,7 @@ function openGate(): PageGate {
       ...{ beats: beats.all(), mayRest },
       cookies: cookies.before,
     }
-    keepLeft(left)
+    keepForNext(left, askExtension)
     // Nobody could be asked any more, and what they have said yes to may only go now. All that was done since was read as harmless.
     wasShut = page.vexoraIsShut === true
     if (hasAgreed && ways.isRead()) void shut(false, true)
@@ -295,18 +271,10 @@ function openGate(): PageGate {
     if (left) void shut(wasShut)
     left = undefined
   })
-  const keepLeft = (left: Left) => {
-    safely(() => sessionStorage.setItem(places.left, `${left.at}`), undefined)
-    void safely(() => page.chrome.runtime!.sendMessage({ type: 'vexora-left', left }), undefined)
-  }
-  /** The next page tells of it. It may be what they have agreed to, or only count how the page was read. */
   const noteLast = (url: string) => {
     if (!left || !hasAgreed) return
-    const to = new URL(url, document.baseURI).host
-    const told = { id: firstId + left.sent.length, label: agreedTo, to, question: '', says: '' }
-    const isGone = left.sent.some(({ label, weight }) => label === agreedTo && weight === 'deed')
-    if (!isGone) left.sent.push({ ...told, weight: 'deed', isShown: true, status: 0, isTaken: true })
-    keepLeft({ ...left, hasSaidMore: true })
+    left = withLast(left, agreedTo, firstId + left.sent.length, url)
+    keepForNext({ ...left, hasSaidMore: true }, askExtension)
   }
 
   const outs = new Map<number, Out>()

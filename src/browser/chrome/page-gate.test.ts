@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Press } from '#rules/pages/press'
-import type { Left, PageGate } from '../../../tests/chrome-extension/page-gate'
+import type { Left } from '../../../tests/chrome-extension/page-before'
+import type { PageGate } from '../../../tests/chrome-extension/page-gate'
 
 /** What the extension puts into the pages of the user's own Chrome. */
 const page = globalThis as {
