@@ -369,7 +369,10 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       // A refusal without an answer only had to wait, and the user has never said no to it.
       const isRefused = refusal !== undefined && !isUnanswered(refusal)
       // The control is called an order and nothing else, such as “Buy now”. Then the user is asked, whatever a model reads there.
-      const isOrder = request.method !== 'GET' && !isPress(request) && !besides.isByPage && isPlainOrder(pressed.label)
+      // Once they have said yes to it, most of what else comes of it is no order.
+      const isAgreed = latestYes?.pressedAt === told.pressedAt
+      const mayOrder = request.method !== 'GET' && !isPress(request) && !besides.isByPage && !isAgreed
+      const isOrder = mayOrder && isPlainOrder(pressed.label)
       // So they are where another site would learn who they are: the page can't tell what that site makes of it.
       const isOpen = !isRefused && !isOrder && weighed.isGivenAway !== true
       const refused = refusedUntilYes(weighed, cause, isOpen && besides.isShown)
