@@ -2006,6 +2006,36 @@ test.each([
   },
 )
 
+test('beside a plain order the user isn’t asked about what its page keeps asking for', async () => {
+  begin('Buy now', read)
+  send('/orders', '{"lamp":4}')
+  send('/presence', '{"open":true}')
+  await gathered()
+  expect(gate.held()).toMatchObject([{ isSure: true }])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  await gathered()
+  expect([out, gate.held().length, gate.held()[0]?.isSure]).toEqual([['{"lamp":4}'], 1, undefined])
+})
+
+test('behind a yes to one hour, another one that the page has told before is read', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  const tell = (hour: string) => send('/now', `{"hour":"${hour}"}`)
+  for (const hour of ['morning', 'evening', 'morning', 'evening']) {
+    now += 1000
+    tell(hour)
+  }
+  out = []
+  begin('Evening', read)
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  tell('evening')
+  await gathered()
+  now += 500
+  tell('morning')
+  await gathered()
+  expect([out, gate.held().length]).toEqual([['{"hour":"evening"}'], 1])
+})
+
 test('of a page that tells its site ever new things all is read, one by one at first and then much in one go', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())

@@ -1,4 +1,4 @@
-import { holds, letters, type Sending } from '#rules/pages/read-request'
+import { holds, kindOf, letters, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { unreadLine } from '#rules/pages/what-changed'
 import { goesAlong, headersTold, inFull, linkAsRead, whatIsSent, withoutCode } from '#rules/pages/what-is-sent'
@@ -22,6 +22,8 @@ export interface ReadBefore {
   countsOn(cause: Cause, it: Sending): boolean
   /** What that press will send if it goes on as before. Whoever reads it has to be told of that. */
   nextOf: NextNumber['after']
+  /** The user has ordered something by this. So another one of its kind may be a second order, whatever it did before. */
+  agree(it: Sending): void
   forget(): void
 }
 
@@ -29,8 +31,8 @@ export interface ReadBefore {
 const longestLink = 1000
 
 export function openReadBefore(): ReadBefore {
-  /** Each request as it was read. */
-  const known = new Set<string>()
+  /** Each request as it was read, with its kind. */
+  const known = new Map<string, string>()
   const nextNumber = openNextNumber()
   const names = new Set<string>()
   /** By folder, the pictures that were read. */
@@ -61,7 +63,7 @@ export function openReadBefore(): ReadBefore {
     note(cause, it) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
       const lines = linesOf(cause, it)
-      known.add(lines.join('\n'))
+      known.set(lines.join('\n'), kindOf(it))
       nextNumber.note(cause, lines)
       const { form, numbers } = inRows(lines)
       const { times = 0, places = [] } = alike.get(form) ?? {}
@@ -99,6 +101,9 @@ export function openReadBefore(): ReadBefore {
       return !known.has(lines.join('\n')) && alike.has(inRows(lines).form)
     },
     nextOf: nextNumber.after,
+    agree(it) {
+      for (const [lines, kind] of [...known]) if (kind === kindOf(it)) known.delete(lines)
+    },
     forget() {
       known.clear()
       nextNumber.forget()

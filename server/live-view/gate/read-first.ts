@@ -346,6 +346,7 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     group.took = Date.now() - group.askedAt
     if (!isKnown) wentOnAt = Date.now()
     if (isReadNow) noteRead(key, group, given === 'seen')
+    if (phase === 'press' && say === 'yes' && told[0]) readBefore.agree(told[0].weighed.request)
     // Whoever agrees to a press has seen what stood there before it, and not what the page says once it is made.
     const agreed = phase === 'press' ? textOn(cause) : group.words
     if (phase !== 'typing' && say === 'yes' && !isKnown)
@@ -369,10 +370,10 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     }
   }
 
-  /** Whoever has recorded the visit before the yes goes on with that. */
-  function isBesideYes(cause: Cause, { weighed: { request } }: One): boolean {
+  /** Whoever has recorded the visit before the yes goes on with that, and the page with what it says all the time. The question has told both. */
+  function isBesideYes(cause: Cause, { weighed: { request }, isForetold, isOfSite }: One): boolean {
     const isRecorded = isToOthers(cause, request) && request.way === 'beacon' && readBefore.has(cause, request)
-    return isRecorded || isAgreedBeside(cause, request)
+    return isForetold || isOfSite || isRecorded || isAgreedBeside(cause, request)
   }
 
   /** The shop has got the order. Whoever only counts the click isn't told of it. */

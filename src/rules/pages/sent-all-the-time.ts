@@ -6,7 +6,7 @@ import { isKey } from '#rules/pages/site-words'
 /** What a page sends by itself, again and again: that it is still open, how long somebody has been there, what is new. What was pressed may ride in the next of these. */
 export interface Habits {
   note(it: Sending): void
-  /** The user has said yes to this: the next one like it is an order as well, whatever the page has told before. */
+  /** The user has said yes to this: the next one of its kind is an order as well, whatever the page has told before. */
   agree(it: Sending): void
   /**
    * What the user has said to this, which the page wants to send beside what was pressed. For that order it holds as well for the next one, where the page
@@ -69,10 +69,8 @@ export function openHabits(): Habits {
       keepLatest(all, most.forms)
     },
     agree(it) {
-      for (const { form } of [countedIn(it), countedIn(fromAnywhere(it))]) {
-        const one = all.get(form)
-        if (one) all.set(form, { ...one, latest: [] })
-      }
+      const kind = kindOf(it)
+      for (const one of all.values()) if (one.kind === kind) all.set(one.form, { ...one, latest: [] })
     },
     isOfSite: (it) => hasSaidTwice(countedIn(fromAnywhere(it))),
     noteAnswer(it, say, order) {
