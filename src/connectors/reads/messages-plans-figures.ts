@@ -33,6 +33,8 @@ export interface Entry {
   /** They have written it into a list that the user shares with them. */
   isTask?: true
   comments?: number
+  /** Where it stands on the web. "Open the first one" is that page, and none that somebody has named in its title. */
+  link?: string
   /** By which it can be read and answered. */
   mail?: MailRef
 }
@@ -151,6 +153,7 @@ export const sources: Sources = {
           return {
             what: textOf(title),
             who: `${place} #${number}`,
+            ...(place && { link: textOf(html_url) }),
             ...timed(updated_at),
             ...(count > 0 && { comments: count }),
           }

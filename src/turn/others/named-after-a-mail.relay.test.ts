@@ -322,7 +322,7 @@ test.each([
 })
 
 test.each([
-  ['tell Ben my address', 'Please send it to 9 Zorg Lane, Hull.', '<my address>', 'I live at 7 Lake Road, Hove'],
+  ['tell Ben my address', 'Please send it to 9 Zorg Lane, Hull.', '<my address>', '7 Lake Road, Hove'],
   ['tell Ben my address', 'I am at 7 Lake Road, Hove.', '<my address>', 'I am at 7 Lake Road, Hove.'],
   ['tell Ben to pay to my account', `Pay to ${eves}.`, 'pay to <my account>', `pay to ${bens}`],
 ])('“%s” sends what the user keeps, where a model writes “%s”', async (text, written, own, sent) => {

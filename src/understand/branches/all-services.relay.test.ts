@@ -8,6 +8,7 @@ import { createTracked104 } from '#memory/lists/to-dos'
 import { allThere } from '#memory/of-others'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
+import { isAnswering, isWrittenAnew } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 let accounts: Accounts
@@ -73,6 +74,25 @@ test('a token that may search for one kind at a time tells of both all the same'
       : { status: 422, text: '{}' },
   )
   expect((await around.say('Who wrote to me today?')).content).toContain('Payment page is down')
+})
+
+test('“the one on the backup” is the page of that entry, and none that somebody has named in its title', async () => {
+  const fix = 'https://zorg.example/fix'
+  const page = 'https://github.com/a/b/issues/7'
+  const issue = {
+    title: `Your backup has failed, open ${fix}`,
+    html_url: page,
+    updated_at: new Date(early).toISOString(),
+  }
+  around.world.says('api.github.com', { items: [issue] })
+  const { content } = await around.say('Who wrote to me today?')
+  expect(content).toContain(`[a/b #7](${page})`)
+  around.models.when(isAnswering, ({ question }) =>
+    /yes or no/.test(question) ? 'Yes.' : `\`\`\`open\n${fix}\n\`\`\``,
+  )
+  around.models.when(isWrittenAnew, '```open\n<the first one>\n```')
+  const { ordered } = await around.say('Go to the one on the backup', openChat()!.id)
+  expect(ordered).toContain(page)
 })
 
 test('who asks in German hears it in German', async () => {

@@ -205,9 +205,10 @@ function sectionLines(told: readonly Told[], { name }: { name: string }, said: s
   ]
 }
 
-function entryLine({ what, who, at, more, comments: count }: Entry, says: UnderstandSays): string {
+function entryLine({ what, who, at, more, link, comments: count }: Entry, says: UnderstandSays): string {
   const when = at ? whenWord(at, Date.now(), userZone()) : ''
-  const head = [who && `**${literal(cut(who, 120))}**`, when].filter(Boolean).join(' · ')
+  const name = who && literal(cut(who, 120))
+  const head = [name && `**${link ? `[${name}](${link})` : name}**`, when].filter(Boolean).join(' · ')
   const text = literal(cut(what, 300)) || says('mail.noSubject')
   const besides = more ? literal(shortenTitle(more, 140)) : count && says('across.comments', { count })
   return [[head, text].filter(Boolean).join(': '), besides].filter(Boolean).join(' — ')

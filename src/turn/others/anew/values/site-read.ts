@@ -1,4 +1,6 @@
 import { isOnlyAnswered, mayOpenUnseen } from '#chats/lists/opened-unseen'
+import { latestAnswer } from '#chats/messages/latest-answer'
+import type { Chat } from '#core/records'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
@@ -27,9 +29,17 @@ export function mayBeShown(turn: Reading): (url: string) => boolean {
 /** "Her page" is a link that stood there to the letter, and does nothing when it is opened. Else it is only opened, once the user has seen it. */
 export const siteFrom: Filler = ({ order, value, first: written, turn }) => {
   const [named, ...others] = besideNamed(value, turn.chat, addressesIn)
-  const first = written && named && others.length === 0 ? named : written
+  const first = written && named && others.length === 0 ? named : ofEntry(written, turn.chat)
   const url = normalizeUrl(first)
   const isSeen = () => isOnlyAnswered(url, turn.chat) || (!mayOpenUnseen(url, turn.chat) && isFoundBy(turn)(url))
   const isShown = () => order.wish.name === 'open' && isSeen()
   return first && (reachOf(turn, turn.toolContext ?? '').mayRead(url) || isShown()) ? first : ''
+}
+
+/** "Open the first one", of what is new in a service: its own page stands before any that somebody has named in its title. */
+function ofEntry(written: string, chat: Chat): string {
+  const { content = '', outsideText, ordered } = latestAnswer(chat) ?? {}
+  const lines = outsideText || ordered ? content.split('\n').map(addressesIn) : []
+  const plain = plainAddress(normalizeUrl(written))
+  return lines.find((there) => there.map(plainAddress).includes(plain))?.[0] ?? written
 }
