@@ -5,6 +5,7 @@ import { aheadIn, comingIn, dayUntil, monthAheadIn, withoutPeriods } from '#rule
 import type { SpokenTime } from '#rules/time/said-time'
 import { dateOf, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
+import { withTimesOfEast } from '#rules/time/without-blanks'
 import { is, said } from '#wishes/said'
 
 /** One day, from its first moment to that of the next. */
@@ -16,7 +17,7 @@ export interface DayOfList {
 /** The day whose reminders a question wants, if it names one. */
 export function dayOfList(question: string): DayOfList | null {
   const [now, zone] = [Date.now(), userZone()]
-  const time = timeIn(question) ?? dayElsewhere(question)
+  const time = timeIn(withTimesOfEast(question)) ?? dayElsewhere(question)
   if (!time || time.said.every || time.said.everyMinutes || (time.said.weekdays?.length ?? 0) > 1) return null
   const at = String(ruleArgumentsOf(time, now, zone)?.at ?? '').slice(0, 10)
   // "On Friday" may be said on a Friday: that is no time to remind anybody of, but a day that can be listed.
