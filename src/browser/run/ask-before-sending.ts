@@ -202,7 +202,7 @@ async function noteWaysTo(job: Job, refused: HeldSending): Promise<void> {
 }
 
 const isOver = (ways: readonly Sent[], refused: HeldSending) => `This was done for a user in a web page:
-${untrusted(ways.map(({ question }) => question).join('\n'), 'page')}
+${untrusted(ways.map(({ question, label }) => question || label).join('\n'), 'page')}
 That was sent, and its site says now:
 ${untrusted(ways.flatMap(saidTo).join('\n'), 'page')}
 There they have said no to “${cut(oneLine(refused.label), 60)}”, so that was never sent.

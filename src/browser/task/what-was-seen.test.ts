@@ -14,12 +14,12 @@ const press = { kind: 'click', text: 'Send', tag: 'button' } as const
 const sending = { id: 1, label: 'Send', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
 
 /** A page, a press that sends something, and what the page shows then. */
-function afterSending(before: string, after: string, more = {}, question = '?') {
+function afterSending(before: string, after: string, more = {}) {
   const task = taskOf('order the lamp', [goalOf('Order it')])
   const run = runOf()
   lvRememberSnap21(task, pageOf(before), run)
   run.performed.push(press)
-  noteSending(task, run, { ...sending, question, status: 200, isTaken: true })
+  noteSending(task, run, { ...sending, status: 200, isTaken: true })
   const page = pageOf(after, more)
   lvRememberSnap21(task, page, run)
   return { task, run, page }
@@ -73,40 +73,47 @@ test.each([
 
 const days = 'Course\nSaturday, 5 June\nOther days\nSunday, 20 June\nOpen on Friday, 9:00'
 test.each([
+  ['another day', days, '/thanks', 'Booked\nSunday, 20 June\nSee you', ['Booked', 'Sunday, 20 June', 'See you']],
   [
-    'thanks for another day than was asked about',
+    'another day on the same page',
+    days,
+    '/',
+    'Booked\nSunday, 20 June\nSee you',
+    ['Booked', 'Sunday, 20 June', 'See you'],
+  ],
+  [
+    'another place',
+    'Mill Farm\nOther farms\nLake Farm',
+    '/',
+    'Booked\nLake Farm\nSee you',
+    ['Booked', 'Lake Farm', 'See you'],
+  ],
+  [
+    'what stands there as before',
     days,
     '/thanks',
-    'Booked\nSunday, 20 June\nSee you',
-    'Sunday, 20 June',
+    'Booked\nOther days\nSunday, 20 June\nSee you',
+    ['Booked', 'See you'],
   ],
-  ['also where a page only changes', days, '/', 'Booked\nSunday, 20 June\nSee you', 'Sunday, 20 June'],
-  ['but not for the day itself', days, '/thanks', 'Booked\nSaturday, 5 June\nSee you', undefined],
-  ['nor by what stands there as before', days, '/thanks', 'Booked\nOther days\nSunday, 20 June\nSee you', undefined],
   [
-    'nor by a row below a new line',
-    'Sunday, 20 June\nMonday, 21 June',
-    '/',
-    'Booked\nSunday, 20 June\nMonday, 21 June',
-    undefined,
+    'the foot of each page',
+    'Course\nOpen at 9:00\nMill Lane 5',
+    '/thanks',
+    'Booked\nOpen at 9:00\nMill Lane 5',
+    ['Booked'],
   ],
-])('a site %s', (_, before, path, after, told) => {
-  const question = '“Book”?\n- Saturday, 5 June'
-  const { task } = afterSending(before, after, { url: new URL(path, pageOf('').url).href }, question)
-  expect(task.sent![0]!.shows!.find((line) => line.includes('June'))).toBe(told)
-})
-
-test('whoever reads what a site answers hears of another place as well, though that had stood there before', () => {
-  const { run } = afterSending(
-    'Mill Farm\nOther farms\nLake Farm',
-    'Booked\nLake Farm\nSee you',
-    {},
-    '“Book”?\n- Mill Farm',
-  )
-  expect(run.answers?.get(1)).toEqual(['Booked', 'Lake Farm', 'See you'])
-  const rain = 'If it rains: Sunday, 20 June'
-  const other = afterSending(`Course\n${rain}`, `Booked\nSunday, 20 June\nSee you`, {}, `“Book”?\n- ${rain}`)
-  expect(other.run.answers?.get(1)).toContain('Sunday, 20 June')
+  [
+    'a row below a new line',
+    'Hours\n17:00 Take\n18:00 Take',
+    '/',
+    'Hours\nBooked\n17:00 Take\n18:00',
+    ['Booked', '18:00'],
+  ],
+])('whoever reads what a site answers hears of %s only where that is news', (_, before, path, after, read) => {
+  const { run, task } = afterSending(before, after, { url: new URL(path, pageOf('').url).href })
+  expect(run.answers?.get(1)).toEqual(read)
+  // Without a reader nobody knows whether it is another one.
+  expect(task.sent![0]!.shows).toContain('Booked')
 })
 
 test('a clock or a counter of the page says nothing to an order, but the number of a further one does', () => {

@@ -2,7 +2,6 @@ import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Came, Performed, Run, Snapshot } from '#browser/task/task-record'
 import { countDeeds, hasWorked, isSameSite, mainOf, placeOf } from '#browser/task/what-was-sent'
 import { sumIn } from '#rules/money'
-import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { dateOrderOn } from '#rules/pages/date-order'
 import { hostOf, isIn } from '#rules/pages/question-before-sending'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
@@ -64,21 +63,16 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
   if (!answered) return
   const host = hostOf(page.url)
-  const shown = run.sending?.past ?? past
+  const known = run.sending?.past ?? past
   // After a reload nobody knows what of it is new.
-  if (shown.size === 0) return
-  const moved = movedTo(page, run.pressedOn?.get(deeds))
-  const without = (lines: readonly PageLine[]) => {
-    const forms = new Set(lines.map(({ form }) => form))
-    return new Set([...shown].filter((form) => !forms.has(form)))
-  }
-  const known = without(moved.filter(({ text }) => isTelling(text) && !isIn(answered.question, text)))
+  if (known.size === 0) return
   const lines = newsOn(page, run, known, most.answer)
   // “Sorry, somebody else was quicker” may stand there for two seconds.
   // The shop below its bank may give an order up that is paid for.
   const behind = newsOn({ ...page, text: textBehind(page), elements: [] }, run, known, most.news)
-  // A place or a name may be another one as well, and so may a day that the question has named beside the right one. Whoever reads the answer knows.
-  const all = [...newsOn(page, run, without(moved), most.answer), ...behind]
+  const moved = movedTo(page, run.pressedOn?.get(deeds))
+  const unmoved = new Set([...known].filter((form) => !moved.has(form)))
+  const all = [...newsOn(page, run, unmoved, most.answer), ...behind]
   if (all.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, all]])
   const here = new Set(linesOf(page, page.text).lines.map(({ form }) => form))
   const gone = [...known].filter((form) => !here.has(form))
@@ -88,23 +82,22 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
 }
 
 /**
- * “Booked: Sunday, 20 June” may thank for a Saturday, and that Sunday have stood among other days before. So what has come to another place
- * is news. On the same page, what has come above it may only have pushed it down.
+ * “Booked: Sunday, 20 June” may thank for a Saturday, and that Sunday have stood among other days before. So whoever reads what a site answers also hears of what
+ * has come to another place since the press. That something new stands beside it is none.
  */
-function movedTo(page: Snapshot, before: Snapshot | undefined): PageLine[] {
-  if (!before) return []
-  const [old, now] = [before, page].map((one) => linesOf(one, one.text).lines)
-  const isElsewhere = placeOf(before.url) !== placeOf(page.url)
+function movedTo(page: Snapshot, before?: Snapshot): ReadonlySet<string> {
+  if (!before) return new Set()
+  const [old, now] = [before, page].map((one) => linesOf(one, one.text).lines.map(({ form }) => form)) as [
+    string[],
+    string[],
+  ]
+  const here = new Set(now)
   const places = new Map<string, number[]>()
-  for (const [at, { form }] of old!.entries()) places.set(form, [...(places.get(form) ?? []), at])
-  const isSame = (from: number, to: number) => old![from]?.form === now![to]?.form
-  return now!.filter(
-    ({ form }, at) =>
-      !places.get(form)?.some((from) => isSame(from - 1, at - 1) || (!isElsewhere && isSame(from + 1, at + 1))),
-  )
+  for (const [at, form] of old.entries()) places.set(form, [...(places.get(form) ?? []), at])
+  const isWhereItWas = (from: number, at: number) =>
+    from === 0 || here.has(old[from - 1]!) || old[from + 1] === now[at + 1]
+  return new Set(now.filter((form, at) => !places.get(form)?.some((from) => isWhereItWas(from, at))))
 }
-/** A day, an hour or a price. */
-const isTelling = (text: string) => /\p{Nd}/u.test(text) && (sumIn(text) !== '' || namesDay(text) || isHour(text))
 
 /** What the pages say on which this one lies as a window. */
 const textBehind = ({ behind = [] }: Snapshot) => behind.map(({ text }) => text).join('\n')
