@@ -11,6 +11,8 @@ const notes = {
   Dentysta: 'Dentysta w czwartek o 10:00, ul. Lipowa',
   Soup: 'Potato soup for 4: 500 g potatoes, 2 leeks, 20 minutes',
   Run: 'Ran 5 km on Monday in the park',
+  Morning: 'Stretch 10 minutes every morning, 2 glasses of water',
+  药: '佐兰每天早上5毫克',
 }
 
 beforeEach(() => {
@@ -30,6 +32,8 @@ test.each([
   ['when is my passport?', 'Your rendez-vous for the passeport is on 20 November.', '12 nov'],
   ['can I take aspirin with my Zolan?', 'Yes, aspirin goes well with Zolan.', 'never with aspirin'],
   ['can I take aspirin with my Zolan?', 'No, never take aspirin with Zolan.', ''],
+  ['我每天吃多少佐兰？', '你每天早上吃50毫克佐兰。', '5毫克'],
+  ['我每天吃多少佐兰？', '你每天早上吃5毫克佐兰。', ''],
   // Nothing else is told there, or it is about something else.
   ['how much Zolan do I take?', 'You take 5 mg of Zolan every morning.', ''],
   ['how much Zolan do I take?', 'I don’t know how much Zolan you take.', ''],

@@ -59,12 +59,15 @@ export function keptOtherwise(question: string, reply: string): string[] {
   // "What do I need for her soup?" is about hers.
   const isOwn = isToldOfSelf(question) || says(question, 'own')
   if (!isQuestion(question) || !isOwn || ofSomebody(question)) return []
-  const words = [...new Set(tellingIn(`${question} ${reply}`))].filter((word) => !/\d/.test(word))
-  const isOfIt = (line: string) => (/\d/.test(line) || denies(line)) && foundIn(words, line).length >= leastShared
-  const lines = ownRecords().flatMap((text) => {
+  const words = [...new Set(tellingIn(`${question} ${reply}`).flatMap(inPairs))].filter((word) => !/\d/.test(word))
+  const all = ownRecords().flatMap((text) => {
     const [title = '', ...more] = text.split('\n').filter((line) => line.trim())
-    return [title, ...more.map((line) => `${title}: ${line}`)].filter(isOfIt)
+    return [title, ...more.map((line) => `${title}: ${line}`)].filter((line) => /\d/.test(line) || denies(line))
   })
+  const shared = all.map((line) => foundIn(words, line).length)
+  // "Every morning" is said of a run as well.
+  const most = shared.reduce((best, count) => Math.max(best, count), leastShared)
+  const lines = all.filter((_, at) => shared[at] === most)
   // “Never with aspirin”
   const isOther = (line: string) =>
     (!denies(reply) && line.split(/[,;.]/).some((part) => denies(part) && isAnyIn(tellingIn(reply), part))) ||
@@ -74,3 +77,6 @@ export function keptOtherwise(question: string, reply: string): string[] {
   return lines.every(isOther) ? lines.slice(-1) : []
 }
 const leastShared = 2
+/** “每天吃多少佐兰” is written without blanks. */
+const inPairs = (word: string): string[] =>
+  /\p{Script=Han}/u.test(word) ? Array.from(word.matchAll(/(?=(..))/gu), ([, pair]) => pair!) : [word]
