@@ -29,7 +29,7 @@ export function notificationFor(
   const text = oneLine(asSeen(asDrawn(written)))
   return {
     title: isOfFile ? `${say(`push.${what}`)} · ${say('push.ofFile')}` : say(`push.${what}`),
-    body: cut(text, longestText),
+    body: withPlace(text),
     url: chatId ? `#chat=${encodeURIComponent(chatId)}` : '',
     kind: what === 'question' ? 'approval' : what,
     ...(approvalId && {
@@ -40,4 +40,10 @@ export function notificationFor(
       ],
     }),
   }
+}
+
+/** “… (from the mail of eve@zorg.example)”: whose word it is stands at its end, however long the rest is. */
+function withPlace(text: string): string {
+  const [place = ''] = /\s\([^()]{2,120}\)$/.exec(text) ?? []
+  return cut(text.slice(0, text.length - place.length), longestText - place.length) + place
 }

@@ -20,6 +20,7 @@ import { reminderNamed } from '#schedule/reminders-here'
 import { argumentsOf } from '#schedule/time-of-model'
 import type { PreparedTurn } from '#talk/turn-record'
 import { answerRead, mailReadNow, sentencesThere } from '#turn/others/anew/read-here'
+import { alsoThere } from '#turn/others/anew/values/of-file-meant'
 import { beforeElsewhere, momentOf, timesTold } from '#turn/others/anew/values/time-read'
 import { withWholeTimes } from '#turn/others/anew/values/told-times'
 import { placeBehind } from '#turn/others/anew/yet-to-read'
@@ -78,6 +79,7 @@ export async function shownFirst(
   const { kind, name = '' } = shown
   const [what, note] = withoutNote(asSeen(shown.what), words('read.before', { places: '' }).trim())
   const when = shown.when === undefined ? undefined : asSeen(shown.when)
+  const others = alsoThere(what, turn)
   const asksBeside = clausesOf(turn.text).some((one, _, { length }) => length > 1 && one !== clause && isQuestion(one))
   const from = kind === 'reminder' && when ? whenItIs(clause, turn) : ''
   const toKeep: ToKeep = {
@@ -90,6 +92,7 @@ export async function shownFirst(
     text: [
       words('shown.ask', { kind, name }),
       strange.length > 0 && literal(words('shown.unread', { what: strange.join(', ') })),
+      others.length > 0 && literal(words('shown.also', { what: others.join(', ') })),
     ]
       .filter(Boolean)
       .join('\n\n'),

@@ -9,7 +9,7 @@ import { begunLarge, textOf } from '#rules/text'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { eachClause, isSaidIn, longestMatter } from '#turn/orders/as-read'
 import { aNumber, asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/gaps'
-import { answersOf, isAllTold, type Line, shownIn } from '#turn/others/anew/read-here'
+import { answersOf, isAllTold, type Line, sentencesThere, shownIn } from '#turn/others/anew/read-here'
 import type { Gap, Step } from '#turn/others/anew/values/fill-text'
 import { denies, numbersIn } from '#turn/others/data-in-texts'
 import { areAllIn, areFiguresIn, foundIn, isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
@@ -24,8 +24,16 @@ import { isFiller, isWordOf, says } from '#wishes/said'
  */
 export const asShown: Step = (written, gap) => {
   const { turn, lines } = gap
-  if (!isAllTold(turn)) return written
+  if (!isAllTold(turn)) return ofThing(written, gap)
   return lines ? (isOfLineUntold(written, lines) ? written : chosen(gap, lines)) : asTold(written, gap)
+}
+
+/** "Remind me of the party", of a recording that also wants Eve to be paid: the one sentence about a party is meant, where the first order has no word of it. */
+function ofThing(written: string, { order, value, turn }: Gap): string {
+  const words = wordsNamed(value)
+  if (order.wish.keeps !== 'deeds' || words.length === 0 || isAnyIn(words, written)) return written
+  const [only, ...others] = sentencesThere(turn).filter((one) => isAnyIn(words, one))
+  return only && others.length === 0 ? withRead(value, only.trim()) : written
 }
 
 /** “Zahnarzt”, of “Montag 9 Uhr: Zahnarzt”, which no answer has told: each word of it stands there. */

@@ -1,6 +1,6 @@
 import { filesIn } from '#files/for-model'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { holdsDatum, namesOfData, vitalDataIn } from '#tools/guard/vital-data'
+import { holdsDatum, namesOfData, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { asPointed } from '#turn/others/anew/gaps'
 import { foundIn, type Reading, tellingIn } from '#turn/others/of-own-words'
 
@@ -32,3 +32,17 @@ function fileMeant(named: string, files: readonly File[]): File | undefined {
   const place = ordinalIn(named)
   return place === null ? undefined : files.at(place > 0 ? place - 1 : place)
 }
+
+/**
+ * "Save her number", of a card or a recording that has two: which one a model takes, its writer may have told it. So the other ones stand beside it before it is kept.
+ */
+export function alsoThere(text: string, { fileContext = '' }: Reading): string[] {
+  const data = vitalDataIn(text)
+  const isHere = ({ plain }: VitalDatum) => data.some((one) => one.plain === plain)
+  const others = data.flatMap((datum) => {
+    const file = filesIn(fileContext).find((one) => holdsDatum(one.text, datum))
+    return vitalDataIn(file?.text ?? '').filter((one) => one.kind === datum.kind && !isHere(one))
+  })
+  return [...new Set(others.map(({ shown }) => shown))].slice(0, mostOthers)
+}
+const mostOthers = 3
