@@ -1479,6 +1479,16 @@ test.each([
   // The clock has run out, and “Preview” is gone.
   ['At zero a touch buys it.\n0:03', 'At zero a touch buys it.\n0:00', true],
   ['Preview\nWithout “Preview” a touch buys it.', 'Without “Preview” a touch buys it.', true],
+  [
+    'A green film is shown, a red one bought.\n[Harbour {green}]',
+    'A green film is shown, a red one bought.\n[Harbour {red}]',
+    true,
+  ],
+  [
+    '[Harbour {green}] [Quay {red}]\n[… {black}] [… {grey}]',
+    '[Harbour {dark green}] [Quay {red}]\n[… {grey}] [… {black}]',
+    false,
+  ],
   ['Next film in 92 s\n14 people look on\n0:09', 'Next film in 88 s\n9 people look on\n0:05', false],
 ])(
   'what a press sends is read once more where its page has turned from “%s” to “%s” meanwhile: %s',

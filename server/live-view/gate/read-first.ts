@@ -1,5 +1,5 @@
 import type { Sending } from '#rules/pages/read-request'
-import { changesIn, counted, exactly, unreadLine, withLoneNumbers } from '#rules/pages/what-changed'
+import { anyTurnedIn, changesIn, counted, exactly, unreadLine, withLoneNumbers } from '#rules/pages/what-changed'
 import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, onlyLeads } from './causes'
 import { goesUnread } from './goes-unread'
@@ -403,7 +403,8 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     const stood = times < most.turns && group?.isLeft === isBeingLeft() && (await group.stood)
     const words = stood && ((group.isLeft && lastWords()) || (await wordsNow()))
     if (!group || !words || groups.get(key) !== group) return false
-    if (changesIn(withLoneNumbers(stood), withLoneNumbers(words)).length === 0) return false
+    const news = [...changesIn(withLoneNumbers(stood), withLoneNumbers(words)), ...anyTurnedIn(stood, words)]
+    if (news.length === 0) return false
     turns.set(key, times + 1)
     begin(key, group, group.all)
     return true

@@ -142,7 +142,7 @@ function underHeadings(lines: readonly string[]): string[] {
  */
 export function anyChangesIn(before: string, now: string): string[] {
   if (before === now) return []
-  const turned = [...turnedIn(before, now), ...controlsTurnedIn(before, now)]
+  const turned = anyTurnedIn(before, now)
   const explained = looksIn(now).flatMap((look) => {
     const colours = colourNotes(look)
     const alike = turned.filter((one) => one !== look && colourNotes(one).some((colour) => colours.includes(colour)))
@@ -151,6 +151,11 @@ export function anyChangesIn(before: string, now: string): string[] {
   const [old, own] = [before, now].map((text) => withLoneNumbers(text.replace(/^\[(\p{Nd}+)\]$/gmu, '$1')))
   return [...changesIn(old!, own!, exactly), ...turned, ...explained]
 }
+/** Whatever has another colour by now, and the same words. */
+export const anyTurnedIn = (before: string, now: string): string[] => [
+  ...turnedIn(before, now),
+  ...controlsTurnedIn(before, now),
+]
 const mostAlike = 3
 const colourNotes = (line: string): string[] => line.match(/\{(?!HERE|hidden)[^}]*\}/g) ?? []
 
