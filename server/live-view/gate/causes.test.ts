@@ -110,6 +110,8 @@ test.each([
   ['1 guest', '2 guests', '2 guests'],
   ['1 yolcu', '3 yolcu', '3 yolcu'],
   ['大人1名', '大人2名', '大人2名'],
+  ['1 Erwachsener', '2 Erwachsene, 1 Kind', '2 Erwachsene, 1 Kind'],
+  ['Seat 4', 'Seat 5', 'Seat 4'],
   // Another hour stands there, and it wasn't chosen.
   ['10:30', '11:00', '10:30'],
   ['2 adults', '1 room', '2 adults'],

@@ -228,18 +228,17 @@ function pickedUpTo(latest: Press, { elements = [] }: Press['page']): Press['pic
   return [...(latest.picked ?? []), [heading, latest.label] as const].filter(([, label]) => isSet(label))
 }
 
-/** “1 guest” opens a window to set how many come, and is called “2 guests” from then on. */
+/** “1 guest” opens a window to set how many come, and is called “2 guests” from then on. The control before it is still the same. */
 function calledNow(label: string, before: Press['page'], now: Press['page']): string {
-  const [old, controls] = [before, now].map(({ elements = [] }) => elements.map(({ text }) => text)) as [
-    string[],
-    string[],
-  ]
-  if (!old.includes(label) || controls.includes(label) || isHour(label) || namesDay(label)) return label
-  const beginnings = startsIn(label)
-  const [next, ...others] = controls.filter((one) => !old.includes(one) && startsIn(one) === beginnings)
-  return next !== undefined && others.length === 0 && beginnings !== '' ? next : label
+  const [old = [], controls = []] = [before, now].map(({ elements = [] }) => elements.map(({ text }) => text))
+  const place = old.indexOf(label)
+  if (place < 0 || controls.includes(label) || isHour(label) || namesDay(label) || isSeat(plain(label))) return label
+  const next = controls[place > 0 ? controls.indexOf(old[place - 1]!) + 1 : 0] ?? ''
+  const [one, other] = [startsIn(label), startsIn(next)]
+  const isSame = one !== '' && other !== '' && (one.startsWith(other) || other.startsWith(one))
+  return isSame && !old.includes(next) && /\p{Nd}/u.test(next) ? next : label
 }
-/** With another number, many a word has another ending. */
+/** With another number, many a word has another ending, and “1 child” may have come behind it. */
 const startsIn = (label: string) => (plain(label).match(/\p{L}+/gu) ?? []).map((word) => word.slice(0, 2)).join(' ')
 
 /** Only the same kind of thing takes the place of the one before. “1 child” comes with “2 adults”, and one may take two seats. */

@@ -349,12 +349,16 @@ export function asPaid(
   const shown = priced.map(sumIn).find((sum) => /[.,]\d\d(?!\d)/.test(sum) && sum.replace(/\D/g, '') === value)
   if (shown) return shown
   const currency = values.find(([name]) => /currency|wahrung|devise|moneda|valuta/.test(plain(name)))?.[1] ?? ''
-  const isSentToo = (times: number) => values.some(([, one]) => one === String(times))
-  // Of “39.90 €” two pieces are 7980, and one of the three that cost “9.60 €” is 320.
+  const hasCents = (sum: string) => /[.,]\d\d(?!\d)/.test(sum)
+  const centsOf = (sum: string) => Number(inPlainDigits(sum).replace(/\D/g, ''))
+  // Of three that cost “9.60 €” each is 320, and “3” is sent as well.
+  const isCounted = (times: number) => times > 1 && values.some(([, one]) => one === String(times))
+  const ofAll = priced.map(sumIn).find((sum) => hasCents(sum) && isCounted(centsOf(sum) / Number(value)))
+  if (ofAll) return ofAll
+  // Of “39.90 €” two pieces are 7980.
   const isOfSeveral = (sum: string) => {
-    const times = Number(value) / Number(inPlainDigits(sum).replace(/\D/g, ''))
-    const isPart = times < 1 && isSentToo(Math.round(100 / times) / 100)
-    return /[.,]\d\d(?!\d)/.test(sum) && ((Number.isInteger(times) && times < 100) || isPart)
+    const times = Number(value) / centsOf(sum)
+    return hasCents(sum) && Number.isInteger(times) && times < 100
   }
   if (priced.map(sumIn).some(isOfSeveral)) return `${(Number(value) / 100).toFixed(2)} ${currency}`.trim()
   return /cents?$|minor|pence|rappen/.test(plain(name)) ? `${Number(value) / 100} ${currency}` : value

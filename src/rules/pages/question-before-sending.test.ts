@@ -189,7 +189,7 @@ test.each<[string, string, string[], string[]]>([
   ['', '{"name":"Ann Lee","amount":38,"tip":3}', [], ['amount: 38', 'tip: 3']],
   ['Seat CHF 48.50', '{"name":"Ann Lee","amount":4850}', [], ['Seat CHF 48.50']],
   ['', '{"name":"Ann Lee","price_cents":4850,"currency":"CHF"}', [], ['price_cents: 48.5 CHF']],
-  ['3 × Seat CHF 145.50', '{"name":"Ann Lee","price":4850,"count":3}', [], ['price: 48.50', '3 × Seat CHF 145.50']],
+  ['3 × Seat CHF 145.50', '{"name":"Ann Lee","price":4850,"count":3}', [], ['3 × Seat CHF 145.50']],
 ])('a question names all that is paid: %s, %s, %j', (text, body, ticked, lines) => {
   expect(costsIn(text, body, ...ticked)).toEqual(lines)
 })
