@@ -41,7 +41,8 @@ export function lvSnapDigest5(page: Snapshot): string {
 
 function elementLine({ i, tag, type, text, x, y, disabled, ...more }: PageElement): string {
   const details = (['role', 'ariaLabel', 'placeholder', 'href', 'value'] as const).flatMap((name) =>
-    more[name] ? ` ${name}="${more[name]}"` : [],
+    // Many a name stands there for those who can't see the page as well.
+    more[name] && (name === 'value' || more[name] !== text) ? ` ${name}="${more[name]}"` : [],
   )
   return `${i}: <${tag}${type ? ` ${type}` : ''}> "${text}"${details.join('')}${disabled ? ' disabled' : ''} @${x},${y}`
 }
