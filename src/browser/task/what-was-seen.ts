@@ -42,7 +42,8 @@ export const addressAgain = ({ comesBackTo, finalSnapUrl21, url = '' }: BrowserT
 /** Keeps the page as it was seen last, and what it has said to that which was sent there. */
 export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): void {
   const isThere = isSameSite(hostOf(page.url), hostOf(task.finalSnapUrl21 ?? ''))
-  task.dateOrder = dateOrderOn(page.text, isThere ? task.dateOrder : undefined)
+  const hints = page.elements.flatMap(({ placeholder = '' }) => placeholder)
+  task.dateOrder = dateOrderOn([page.text, ...hints].join('\n'), isThere ? task.dateOrder : undefined)
   if (page.url !== task.finalSnapUrl21) delete task.comesBackTo
   if (page.text) task.finalSnapText21 = page.text.slice(0, longest.text)
   if (page.url) task.finalSnapUrl21 = page.url
