@@ -116,6 +116,12 @@ test.each([
   expect(task.sent![0]!.shows).toContain('Booked')
 })
 
+test('whoever reads what a site answers hears the end of long thanks too', () => {
+  const liked = Array.from({ length: 200 }, (_, at) => `Guest ${String.fromCodePoint(0x4e00 + at)} liked the walk`)
+  const { run } = afterSending('Saturday', ['Thank you', ...liked, 'Saturday was full: come on Sunday'].join('\n'))
+  expect(run.answers?.get(1)?.at(-1)).toBe('Saturday was full: come on Sunday')
+})
+
 test('a clock or a counter of the page says nothing to an order, but the number of a further one does', () => {
   const task = taskOf('book yoga', [goalOf('Book it')])
   const run = runOf()

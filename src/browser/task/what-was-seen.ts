@@ -13,7 +13,7 @@ import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
  */
 
 const longest = { text: 60_000, kept: 4000, line: 200 }
-const most = { lines: 5, news: 16, answer: 60, presses: 4, frames: 6 }
+const most = { lines: 5, news: 16, answer: 1000, presses: 4, frames: 6 }
 
 export const formsOn = (page: Snapshot) => [
   ...linesOf(page, page.text).lines.map(({ form }) => form),
