@@ -21,6 +21,7 @@ test.each([
 test('what stands at a field says how its own date is meant', () => {
   expect(withMonths('Date (MM/DD/YYYY): 04/03/2027', 'day', 'en')).toBe('Date (MM/DD/YYYY): 04/03/2027 (3 April)')
   expect(withMonths('Date (JJ/MM/AAAA) : 04/03/2027', 'month', 'fr')).toBe('Date (JJ/MM/AAAA) : 04/03/2027')
+  expect(withMonths('Tag: 04-03-2027', dateOrderOn('Saison bis 31.10.2027\nMM-DD-YYYY'), 'de')).toContain('3. April')
 })
 
 test('of a site that writes its dates in both ways, each page tells both days', () => {
@@ -28,7 +29,14 @@ test('of a site that writes its dates in both ways, each page tells both days', 
   expect(withMonths('04/03/2027', dateOrderOn('Thank you', known), 'en')).toBe('04/03/2027 (3 April or 4 March)')
 })
 
-test.each(['a.example/2027/05/04/2027', 'day=05/04/2027', '05/05/2027', '05/18/2027', '1/2/3/4', '3/4 cup', '24/7'])(
-  'nothing is added to “%s”',
-  (text) => expect(withMonths(text, undefined, 'en')).toBe(text),
-)
+test.each([
+  'a.example/2027/05/04/2027',
+  'Version 1.2.27',
+  '10.1.12.5',
+  'day=05/04/2027',
+  '05/05/2027',
+  '05/18/2027',
+  '1/2/3/4',
+  '3/4 cup',
+  '24/7',
+])('nothing is added to “%s”', (text) => expect(withMonths(text, undefined, 'en')).toBe(text))
