@@ -32,6 +32,18 @@ test.each([
   expect(ledTo(press(next), press(day)).chosen).toEqual(chosen)
 })
 
+test.each([
+  ['februari 2027', '9 februari 2027'],
+  ['2027年2月', '2027年2月9日'],
+])('a 9 that was pressed below “%s” is that of no other month in view', (month, day) => {
+  const page = { url: 'https://a.example/', text: `A night\n2027年1月\njanuari 2027\n9\n${month}\n9\nBook` }
+  const press = { kind: 'press', filled: [], page } as const
+  const around = `A night · januari 2027 · ${month}`
+  const before: Press = { ...press, label: '9', around: month }
+  const it = unpack('request', 'POST', 'https://a.example/nights', 'cell=40')
+  expect(tell(it, ledTo({ ...press, label: 'Book', around }, before)).lines).toEqual(['A night', day])
+})
+
 test('of an open list of prices only the entry counts that was chosen there', () => {
   const packs = ['10 pills £3', '20 pills £5', '50 pills £9']
   const pageWith = (list: string[], value: string): Press['page'] => ({

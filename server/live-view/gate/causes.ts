@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { placeOf } from '#rules/pages/browser-address'
-import { isHour, namesDay } from '#rules/pages/calendar-days'
+import { isHour, isMonth, namesDay } from '#rules/pages/calendar-days'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore, withoutOtherTiles } from '#rules/pages/costs'
 import { formOf, isChoice, isSeat, isShowing, speaksOfDeed } from '#rules/pages/deed-facts'
@@ -217,9 +217,17 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const before = isOnWay(label) || isSamePage ? chosen : []
   const isDayOpen = isHour(label) && ![label, ...before].some(namesDay)
   const day = isDayOpen ? around.split(' · ').filter((part) => part.length < 40 && namesDay(part)) : []
-  const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [label] : [])]
+  const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [withMonth(latest)] : [])]
   return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => takesPlace(later, one)))
 }
+/** A “9” stands in each of two months that lie side by side. */
+function withMonth({ label, around }: Press): string {
+  const month = /^\p{Nd}{1,2}$/u.test(label) ? around.split(' · ').find(isMonth) : undefined
+  if (!month) return label
+  const isFirst = /[月월]$/.test(month)
+  return isFirst ? `${month}${label}${month.endsWith('月') ? '日' : '일'}` : `${label} ${month}`
+}
+
 /** Only as long as it is set there: what was set in earlier steps is known by `setUpTo`. */
 function pickedUpTo(latest: Press, { elements = [] }: Press['page']): Press['picked'] {
   const isSet = (label: string) =>

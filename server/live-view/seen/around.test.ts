@@ -47,6 +47,11 @@ test.each<[what: string, markup: string, says: string]>([
     '15:00 · lunedì',
   ],
   [
+    'the month of a day, where two lie side by side',
+    `<style>div { display: flex }</style><div>${['May', 'June'].map((month) => `<table><caption>${month} 2027</caption>${[1, 8, 15, 22].map((first) => `<tr>${Array.from({ length: 7 }, (_, day) => `<td><button${month === 'June' && first + day === 9 ? ' id=it' : ''}>${first + day}</button>`).join('')}`).join('')}</table>`).join('')}</div>`,
+    'June 2027',
+  ],
+  [
     'the name of a thing, where each has the same links beside it',
     `<table><tr><th>Corso<th>Info<th>Posto${['Judo', 'Yoga', 'Nuoto'].map((name) => `<tr><td><a href=#1>${name}</a><td><a href=#2>Programma</a><td><a href=#3${name === 'Yoga' ? ' id=it' : ''}>Prendi</a>`).join('')}</table>`,
     'Yoga Programma',

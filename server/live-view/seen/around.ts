@@ -257,7 +257,9 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
       const isOften = () => placed.filter((other) => textOf(other.one) === text).length * 2 > rows.length
       return text === '' || (inner !== null && textOf(inner) === text && !isOften())
     }
-    const areCourses = beside.length > 2 && rows.length > 3 && beside.slice(1).every(isCourse)
+    // In a calendar the first day of a week is pressed like the others, and names none of them.
+    const isNamed = beside[0]?.querySelector(control.localName) === null
+    const areCourses = isNamed && beside.length > 2 && rows.length > 3 && beside.slice(1).every(isCourse)
     const names = [beside[0], head].map((one) => (one ? textOf(one) : ''))
     return (isTaken || areCourses) && head && !beside.includes(head) && names.every((name) => name && name !== label)
       ? names.join(' · ')

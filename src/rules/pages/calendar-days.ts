@@ -61,6 +61,7 @@ export function datesIn(line: string): number {
 
 /** “February 2027” stands above the days of a calendar, and “9 February” is one of them. */
 export function isMonth(line: string): boolean {
+  if (/^(?:20\d\d ?[年년] ?)?\d{1,2} ?[月월]$/.test(line.trim())) return true
   const words = plain(line).match(/\d+|\p{L}+/gu) ?? []
   const names = words.filter((word) => /\p{L}{3}/u.test(word))
   return (

@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { datesIn, isHour, isMonth, isWeekday, namesDay } from '#rules/pages/calendar-days'
+import { datesIn, daysNamed, isHour, isMonth, isWeekday, namesDay } from '#rules/pages/calendar-days'
 import {
   type Control,
   isWhole,
@@ -38,7 +38,8 @@ export function rowsAbout(it: Sending, press: Press, going: Going): Rows {
   const beside = besidePress(press, going)
   const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const told = [...thingMeant(press, going), ...own, ...pricesAbout(it, press, going, own)]
-  const rowOf = (line: string) => (line === asked ? shorten(line, most.whole) : shortRow(oneLine(line)))
+  const rowOf = (line: string) =>
+    line === asked ? shorten(line, most.whole) : shortRow(oneLine(withoutMonths(line, press)))
   const rows = told.map(rowOf)
   const isNew = (one: string) => !isIn(plain(label), plain(one)) && !rows.some((line) => isToldBy(line, one))
   const onWay = ledThere(it, press, going, { told, own, isComplete: isSent || isClear })
@@ -242,6 +243,12 @@ function besides({ label, around, page }: Press): string[] {
   return one === other ? [] : found
 }
 export const linesOf = ({ text }: Press['page']) => text.split('\n').map(oneLine).filter(Boolean)
+
+/** “9 February 2027” was pressed in one of the months of a calendar. The others are none of the order. */
+function withoutMonths(row: string, { chosen = [] }: Press): string {
+  const parts = row.split(' · ')
+  return chosen.some((one) => daysNamed(one).length > 0) ? parts.filter((part) => !isMonth(part)).join(' · ') : row
+}
 
 /** A mere “9” is that of the only month in view, whatever month was ordered. */
 function monthOf({ chosen = [], label, page }: Press): string[] {
