@@ -51,7 +51,9 @@ export async function alsoAgreedTo(
     ...(isAgreed ? [] : colourOfIt(job, label, clue)),
     ...notIn(
       told,
-      isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here), ...(job.run.setBefore ?? [])],
+      isAgreed
+        ? here
+        : [...new Set([...here, ...conditions, ...onPagesBefore(job, here), ...(job.run.setBefore ?? [])])],
     )
       .filter(saysMoreThan(names))
       .filter(isStillSo(shown, page)),

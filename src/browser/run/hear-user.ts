@@ -19,6 +19,7 @@ import type { AskedAlong } from '#browser/run/silent-lines'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import { isPartOfYes, linesBeyond, noteAgreed } from '#browser/run/what-was-agreed'
 import { browserSays, quotes, unquoted } from '#browser/says'
+import { pricesInFoot } from '#browser/task/foot-of-site'
 import { whileRead } from '#browser/task/narration'
 import { wishIn } from '#browser/task/quotes'
 import type { Sent, Snapshot } from '#browser/task/task-record'
@@ -164,7 +165,9 @@ const pointsIn = (line: string) => says.points.exec(plain(line))?.[0] ?? ''
 
 /** With the prices and the values of its fields that the page has by now: both may have changed since the press. */
 function asItStands({ run, task }: Job, held: HeldSending, asked: Asked, page: Snapshot | null): Asked {
-  const lines = withPricesNow(asked.lines, run.seen?.page.text, page?.text ?? '')
+  const foot = pricesInFoot(run, asked.label)
+  const own = asked.lines.filter((line) => !foot.includes(line))
+  const lines = withPricesNow(own, run.seen?.page.text, page?.text ?? '')
   return { ...asked, lines: withValuesNow(lines, task, page ?? {}, comingIn(held, task)) }
 }
 
@@ -189,8 +192,9 @@ async function besidesOf(
   const said = [newsFor(job.run.seen?.page.text, text), clue].filter(Boolean).join('\n')
   // Who reads the rest has to know just what the user will see.
   const shown = { ...asked, lines: toldOnce(withFewTicked(asked.lines)) }
-  const find = (beside?: readonly string[], along?: AskedAlong) =>
-    whileRead(job.message, alsoAgreedTo(job, shown, said, isAgreed, beside, along))
+  const foot = pricesInFoot(job.run, asked.label)
+  const find = (beside: readonly string[] = [], along?: AskedAlong) =>
+    whileRead(job.message, alsoAgreedTo(job, shown, said, isAgreed, [...foot, ...beside], along))
   // Where terms lie behind a control, all is read once more together with them.
   const along = isAgreed ? null : termsToRead(job, asked)
   const early = along && (await find([], along))
