@@ -89,18 +89,18 @@ test.each([
     ['Booked', 'Lake Farm', 'See you'],
   ],
   [
-    'what stands there as before',
+    'the heading of other days, and not of these,',
     days,
     '/thanks',
     'Booked\nOther days\nSunday, 20 June\nSee you',
-    ['Booked', 'See you'],
+    ['Booked', 'Other days', 'See you'],
   ],
   [
-    'the foot of each page',
-    'Course\nOpen at 9:00\nMill Lane 5',
-    '/thanks',
-    'Booked\nOpen at 9:00\nMill Lane 5',
-    ['Booked'],
+    'another day above the same foot',
+    'Saturday, 5 June Take it\nIf it rains:\nSunday, 20 June\nMill Lane 5',
+    '/',
+    'Booked\nSunday, 20 June\nMill Lane 5',
+    ['Booked', 'Sunday, 20 June'],
   ],
   [
     'a row below a new line',
@@ -114,6 +114,23 @@ test.each([
   expect(run.answers?.get(1)).toEqual(read)
   // Without a reader nobody knows whether it is another one.
   expect(task.sent![0]!.shows).toContain('Booked')
+})
+
+test.each([
+  ['its foot', 'Booked\nOpen at 9:00\nMill Lane 5'],
+  ['another hour that can still be had', 'Booked\n18:00 Send\nOpen at 9:00\nMill Lane 5'],
+])('whoever reads what a site answers hears nothing of %s', (_, after) => {
+  const task = taskOf('book the course', [goalOf('Book it')])
+  const run = runOf()
+  const elements = controls('button Send')
+  const before = ['Welcome\nOpen at 9:00\nMill Lane 5', '17:00 Send\n18:00 Send\nOpen at 9:00\nMill Lane 5']
+  for (const [at, text] of before.entries()) {
+    lvRememberSnap21(task, pageOf(text, { url: `https://shop.example/${at}`, elements }), run)
+    run.performed.push(press)
+  }
+  noteSending(task, run, { ...sending, status: 200, isTaken: true })
+  lvRememberSnap21(task, pageOf(after, { elements }), run)
+  expect(run.answers?.get(1)).toEqual(['Booked'])
 })
 
 test('whoever reads what a site answers hears the end of long thanks too', () => {

@@ -1,3 +1,4 @@
+import { footOf } from '#browser/task/foot-of-site'
 import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Came, Performed, Run, Snapshot } from '#browser/task/task-record'
 import { countDeeds, hasWorked, isSameSite, mainOf, placeOf } from '#browser/task/what-was-sent'
@@ -71,7 +72,7 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   // “Sorry, somebody else was quicker” may stand there for two seconds.
   // The shop below its bank may give an order up that is paid for.
   const behind = newsOn({ ...page, text: textBehind(page), elements: [] }, run, known, most.news)
-  const moved = movedTo(page, run.pressedOn?.get(deeds))
+  const moved = movedTo(page, run, run.pressedOn?.get(deeds))
   const unmoved = new Set([...known].filter((form) => !moved.has(form)))
   const all = [...newsOn(page, run, unmoved, most.answer), ...behind]
   if (all.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, all]])
@@ -84,19 +85,24 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
 
 /**
  * “Booked: Sunday, 20 June” may thank for a Saturday, and that Sunday have stood among other days before. So whoever reads what a site answers also hears of what
- * has come to another place since the press. That something new stands beside it is none.
+ * has come to another place since the press, or stands below something new, and is neither a row that can still be pressed nor the foot of the site.
  */
-function movedTo(page: Snapshot, before?: Snapshot): ReadonlySet<string> {
+function movedTo(page: Snapshot, run: Run, before?: Snapshot): ReadonlySet<string> {
   if (!before) return new Set()
   const [old, now] = [before, page].map((one) => linesOf(one, one.text).lines.map(({ form }) => form)) as [
     string[],
     string[],
   ]
-  const here = new Set(now)
+  const [here, known] = [new Set(now), new Set(old)]
   const places = new Map<string, number[]>()
   for (const [at, form] of old.entries()) places.set(form, [...(places.get(form) ?? []), at])
+  const foot = new Set(footOf(before, run).map(({ form }) => form))
+  // “Take 18:00” beside “Take 17:00”
+  const button = withoutFigures(formOf(run.performed.findLast(({ kind }) => kind === 'click')?.text ?? ''))
+  const canBePressed = (form: string) => button !== '' && ` ${withoutFigures(form)}`.endsWith(` ${button}`)
+  const mayAnswer = (form: string, at: number) => !known.has(now[at - 1]!) && !foot.has(form) && !canBePressed(form)
   const isWhereItWas = (from: number, at: number) =>
-    from === 0 || here.has(old[from - 1]!) || old[from + 1] === now[at + 1]
+    from === 0 || here.has(old[from - 1]!) || (old[from + 1] === now[at + 1] && !mayAnswer(old[from]!, at))
   return new Set(now.filter((form, at) => !places.get(form)?.some((from) => isWhereItWas(from, at))))
 }
 
