@@ -22,6 +22,7 @@ test.each<[what: string, lines: string[], left: string[]]>([
     ['Σύνολο: 52 €', 'Αυτοκίνητο (+28 €)', trip, seats],
   ],
   ['of what is set', ['Each month', '◉ Each month', 'Once'], ['◉ Each month', 'Once']],
+  ['of one of two', ['○ To collect ◉ By courier, 9 €', 'By courier, 9 €'], ['○ To collect ◉ By courier, 9 €']],
   [
     'of a tasting',
     ['Día: viernes 15 de enero', 'Hora: 16:00', 'Degustación, viernes 15 de enero, 16:00'],

@@ -13,8 +13,8 @@ export function toldOnce(lines: readonly string[], named: readonly string[] = []
   const isAlone = ({ name, value }: Line) =>
     all.filter((one) => one.value === value || (name && one.name && hasSameTime(value, one.value))).length === 1
   const isToldBy = (one: Line, other: Line) => {
-    // “◉ Each month” says what “Each month” does.
-    if (/^[☑◉] /.test(other.line) && other.line.slice(2) === one.line) return true
+    // “◉ Each month” says what “Each month” does, and so does “○ Once ◉ Each month”.
+    if (other.set.includes(one.line)) return true
     if (one === other || one.mark !== other.mark) return false
     const isPart = one.parts.every((part) => other.parts.includes(part))
     if (isPart && (one.mark || one.name || one.parts.length > 1 || other.isMeeting)) return true
@@ -32,8 +32,9 @@ type Line = ReturnType<typeof read>
 function read(line: string) {
   const [, name = '', value = line] = /^([^:·]{1,60}): (.+)$/.exec(line) ?? []
   const mark = /(?:^|· )([☑☐◉○]) /.exec(line)?.[1] ?? ''
+  const set = line.split(/(?=[☑☐◉○] )/).flatMap((part) => (/^[☑◉] /.test(part) ? part.slice(2).trim() : []))
   const parts = line.split(/\s*[·;|]\s*|,\s+|\s+[–—-]\s+/).flatMap((part) => plain(part) || [])
-  return { line, name, value, mark, parts, isMeeting: name === '' && isMeeting(line) }
+  return { line, name, value, mark, set, parts, isMeeting: name === '' && isMeeting(line) }
 }
 
 /** It names one hour of one day. */
