@@ -11,8 +11,10 @@ export function forgetWay(bytes: Uint8Array, from: number, to: number): void {
     at && boxesIn(view, at.from, at.to).find((box) => box.kind === kind)
   const media = inside({ from, to }, 'mdia')
   const head = inside(media, 'hdlr')
-  const table = inside(inside(media, 'minf'), 'stbl')
-  if (!head || !table) return
+  const held = inside(media, 'minf')
+  const table = inside(held, 'stbl')
+  // What is seen or heard has a head that says so, also the pictures of a photo that moves.
+  if (!head || !table || inside(held, 'vmhd') || inside(held, 'smhd')) return
   const kind = letters(bytes, head.from + 8, head.from + 12)
   // Phones keep faces and the moment of a photo in such a track as well.
   const told = letters(bytes, from, Math.min(to, from + mostOfHead))
@@ -44,7 +46,8 @@ export function forgetWay(bytes: Uint8Array, from: number, to: number): void {
 }
 const mostOfHead = 4000
 const mostOfLine = 2000
-const shown = ['vide', 'soun', 'tmcd', 'auxv', 'alis', 'url ']
+/** The time of each frame, and words below the picture that are pictures themselves */
+const shown = ['tmcd', 'subp']
 const written = ['text', 'sbtl', 'subt', 'clcp']
 const ofPlace = /gps|latitude|longitude|-?\d{1,3}\.\d{4,}[^\d-]{1,12}-?\d{1,3}\.\d{4,}/i
 

@@ -62,17 +62,22 @@ function boxed(parts: readonly (readonly [kind: string, body: string])[]): strin
 }
 
 /** Two of these stand among its frames, in one piece. */
-function filmWith(kind: string, form: string, told: string): string {
+function filmWith(kind: string, form: string, told: string, seen = ''): string {
   const head = box('ftyp', 'mp42')
   const rows = (...numbers: number[]) => `\0\0\0\0${numbers.map((one) => large(one)).join('')}`
   const table = `${box('stsd', form)}${box('stsz', rows(told.length, 2))}${box('stsc', rows(1, 1, 2, 1))}${box('stco', rows(1, head.length + 14))}`
-  const media = `${box('hdlr', `${rows(0)}${kind}`)}${box('minf', box('stbl', table))}`
+  const media = `${box('hdlr', `${rows(0)}${kind}`)}${box('minf', `${seen && box(seen, '')}${box('stbl', table)}`)}`
   return `${head}${box('mdat', `frames${told}${told}sound`)}${box('moov', box('trak', box('mdia', media)))}`
 }
 
-test('what is said in a film, and its picture, stay', async () => {
-  for (const film of [filmWith('text', 'tx3g', '\0\x07Good day'), filmWith('vide', 'avc1', 'GPS north')])
-    expect(text(await photoWithoutPlace(new Blob([bytes(film)])))).toBe(film)
+test.each([
+  ['what is said in a film', filmWith('text', 'tx3g', '\0\x07Good day')],
+  ['its picture', filmWith('vide', 'avc1', 'GPS north', 'vmhd')],
+  ['its sound', filmWith('soun', 'mp4a', 'GPS north', 'smhd')],
+  ['a photo that moves', filmWith('pict', 'av01', 'GPS north', 'vmhd')],
+  ['words below it that are pictures', filmWith('subp', 'mp4s', 'GPS north', 'nmhd')],
+])('%s stays', async (_, film) => {
+  expect(text(await photoWithoutPlace(new Blob([bytes(film)])))).toBe(film)
 })
 
 test.each([
