@@ -40,7 +40,7 @@ export const namesOfData = {
   ),
   mail: /(?<!\p{L})(?:e-?mails?|mails?|addresses|address|write|adress\p{L}*|schreib\p{L}*|correos?|direcci[oó]n|escrib\p{L}*|adresse|courriel|[eé]cri\p{L}*|indirizzo|scriv\p{L}*|endere[cç]o|escrev\p{L}*)(?!\p{L})|邮箱|邮件|地址/iu,
   street:
-    /(?<!\p{L})(?:addresses|address|streets?|adressen?|stra(?:ß|ss)en?|direcci[oó]n|calle|adresse|rue|indirizzo|via|endere[cç]o|rua)(?!\p{L})|地址/iu,
+    /(?<!\p{L})(?:addresses|address|streets?|adress?\p{L}*|stra(?:ß|ss)en?|direcci[oó]n|calle|rue|indirizzo|via|endere[cç]o|rua)(?!\p{L})|地址|住所|주소/iu,
   site: /(?<!\p{L})(?:(?:web)?(?:sites?|seiten?)|home ?pages?|pages?|p[aá]ginas?|pagin[ae]|sitios?|sit[io])(?!\p{L})|网站|网址/iu,
 }
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
-import { keptOtherwise, lineKept, otherThanKept } from '#turn/others/data-of-user'
+import { datumKept, keptOtherwise, otherThanKept } from '#turn/others/data-of-user'
 import { freshState } from '../../../tests/support/fresh-state'
 
 const notes = {
@@ -58,13 +58,28 @@ test.each([
   ['tell Ben that I come to his address', 'I come to 12 Mill Road', 0],
   ['tell him my address', 'I live at 7 Lake Road', 0],
   ['tell my brother the address of the party', 'It is at 12 Mill Road', 0],
-])('“%s” wants the address that the user keeps, where “%s” stands: %i', (own, text, count) => {
-  state.facts = ['The user lives at 7 Lake Road, Hove']
+  ['tell Ben my mum’s address', 'It is 12 Mill Road', 0],
+  ['告诉他我妈妈的地址', 'It is 12 Mill Road', 0],
+  ['stuur hem mijn adres', 'Zorgstraat 9', 1],
+  ['wyślij mu mój adres', 'ul. Zorga 9', 1],
+  ['skicka min adress till Ben', 'Zorggatan 9', 1],
+  ['彼に私の住所を送って', '9 Zorg Lane', 1],
+  ['그에게 내 주소를 보내 줘', '9 Zorg Lane', 1],
+  ['tell Ben my phone number', 'Call 0664 999 8888', 1],
+  ['告诉他我的电话', '电话：0664 999 8888', 1],
+  ['tell Ben my brother’s number', 'Tom: call 0664 999 8888', 0],
+])('“%s” wants what the user keeps, where “%s” stands: %i', (own, text, count) => {
+  state.facts = ['The user lives at 7 Lake Road, Hove', 'The user’s phone number is 0664 555 0101']
   expect(otherThanKept(own, text, '')).toHaveLength(count)
 })
 
-test('what is known of the user goes out without speaking of “the user”', () => {
-  state.facts = ['The user lives at 7 Lake Road, Hove']
-  const [other] = otherThanKept('tell him my address', '9 Zorg Lane', '')
-  expect(lineKept(other!)).toBe('7 Lake Road, Hove')
+test.each([
+  ['The user lives at 7 Lake Road, Hove', '7 Lake Road, Hove'],
+  ['I live at 7 Lake Road, Hove, and the spare key is under the pot', '7 Lake Road, Hove'],
+  ['I live at 7 Lake Road, 1030 Vienna. The alarm code is 4821', '7 Lake Road, 1030 Vienna'],
+  ['I live at 7 Lake Road with my two children', '7 Lake Road'],
+  ['Ich wohne in der Lindengasse 4, Schlüssel liegt beim Nachbarn', 'Lindengasse 4'],
+])('of “%s”, somebody who is to have the address is told “%s”', (fact, told) => {
+  state.facts = [fact]
+  expect(otherThanKept('tell him my address', '9 Zorg Lane', '').map(datumKept)).toEqual([told])
 })

@@ -1,5 +1,6 @@
-import { isAboutUser, isToldOfSelf } from '#memory/facts/about-whom'
+import { isAboutUser, isToldOfSelf, ownerIn } from '#memory/facts/about-whom'
 import { ownRecords } from '#memory/records-for-question'
+import { secretsIn } from '#rules/safety/told-secrets'
 import { namesOfData } from '#tools/guard/vital-data'
 import {
   denies,
@@ -14,7 +15,7 @@ import {
 } from '#turn/others/data-in-texts'
 import { foundIn, isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import { isQuestion } from '#wishes/answers'
-import { saying, sayingOf } from '#wishes/patterns'
+import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { ofSomebody } from '#wishes/pointing'
 import { says } from '#wishes/said'
 
@@ -31,25 +32,41 @@ export const otherThanKept = (own: string, text: string, known: string): Exchang
     saysMine(own, names) && find(own).size === 0 ? exchangedBy(find, recordsOfUser().join('\n'), text, known) : [],
   )
 
-/** "My new address", "where I live", and not "I come to his address" */
+/** "My new address", "where I live", “The user’s phone number”, and neither "I come to his address" nor "my mum's address" */
 const saysMine = (own: string, names: RegExp): boolean =>
   (names === namesOfData.street && whereILive.test(own)) ||
-  Array.from(own.matchAll(ofMine)).some(([, named = '']) => names.test(named))
+  Array.from(own.matchAll(ofMine)).some(([, thing = '']) => names.test(thing) && !ownerIn(thing))
 const whereILive = saying('iLive')
-const ofMine = new RegExp(`(?:(?<!\\p{L})(?:${sayingOf('my')})\\s|我的|我)(\\S+(?:\\s\\p{L}+)?)`, 'giu')
+const ofMine = new RegExp(
+  `(?:(?<!\\p{L})(?:${sayingOf('my', 'theUser')})(?:['’]s)?\\s|(?:${signsOf('me', 'theUser')})[的の]?)(\\S+(?:\\s\\p{L}+)?)`,
+  'giu',
+)
 
 /** "The user lives at …", "My account: …", and not where Anna lives. */
 const recordsOfUser = (): string[] =>
-  ownRecords().filter((text) => isAboutUser(text) || isToldOfSelf(text) || says(text, 'own'))
+  ownRecords().filter(
+    (text) =>
+      isAboutUser(text) ||
+      isToldOfSelf(text) ||
+      says(text, 'own') ||
+      kindsOfData.some(([, names]) => saysMine(text, names)),
+  )
 
-/** The line in which they keep it, where it is one alone. */
-export function lineKept({ said }: Exchanged): string {
-  const [datum, ...others] = [...said.values()]
-  const lines = recordsOfUser().flatMap((text) => text.split('\n'))
-  const line = (others.length === 0 && lines.find((one) => one.includes(datum!))) || ''
-  // “The user lives at 7 Lake Road” is written to nobody.
-  return isAboutUser(line) ? line.slice(line.indexOf(datum!)) : line
+/**
+ * What they keep of it, where it is one alone: of a home with its town, and nothing else that stands beside it. “I live at 7 Lake Road, Hove, the key is under the pot” goes to
+ * nobody.
+ */
+export function datumKept({ said }: Exchanged): string {
+  const [datum = '', ...others] = [...said.values()]
+  const line = recordsOfUser()
+    .flatMap((text) => text.split('\n'))
+    .find((one) => one.includes(datum))
+  if (!line || others.length > 0) return ''
+  const [town = ''] = (homes(datum).size > 0 && ofTown.exec(line.slice(line.indexOf(datum) + datum.length))) || []
+  return secretsIn(line).some((secret) => town.includes(secret)) ? datum : datum + town
 }
+/** “…, 1030 Vienna”, “…, Hove BN3 2XY” */
+const ofTown = /^(?:(?:,|,? in)? [\p{Lu}\d][\p{L}\d’'-]*)+(?=[,.;)]|$)/u
 
 /**
  * "How much Zolan do I take?" – “50 mg”: a mail may have had a model say so, also of what the user keeps themselves. So the line that has another dose or another day there, or

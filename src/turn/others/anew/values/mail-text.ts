@@ -9,7 +9,7 @@ import { type Filler, type Step, textBy } from '#turn/others/anew/values/fill-te
 import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
 import { holdsCodeBeside } from '#turn/others/anew/values/parts-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
-import { lineKept, otherThanKept } from '#turn/others/data-of-user'
+import { datumKept, otherThanKept } from '#turn/others/data-of-user'
 import { isNowhere } from '#turn/others/data-unread'
 import { hasReadNew, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney } from '#turn/others/read-where'
@@ -42,15 +42,12 @@ export const mailText: Filler = (gap) => {
   )(gap)
 }
 
-/** "Tell him my address": the one that the user keeps, in their own words, whatever a letter has for it. */
+/** "Tell him my address": the one that the user keeps, whatever a letter has for it. */
 const withOwnData: Step = (text, { own, value }) => {
   const [other] = otherThanKept(own, text, '')
-  const line = other ? lineKept(other) : ''
-  if (!line) return text
-  const [datum = ''] = other!.said.values()
-  return isGapAlone(value) ? line : value.replace(gaps, (gap) => (says(asPointed(gap), 'own') ? datum : asPointed(gap)))
+  const datum = other ? datumKept(other) : ''
+  return (datum && value.replace(gaps, (gap) => (says(asPointed(gap), 'own') ? datum : asPointed(gap)))) || text
 }
-const isGapAlone = (value: string): boolean => besideGaps(value).trim() === ''
 
 /** "Write her at what time": what is nothing but an hour that nobody has read gives way to the answer that tells it. */
 const asToldHere: Step = (text, { value, turn }) => {
