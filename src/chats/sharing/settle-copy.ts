@@ -287,8 +287,9 @@ export function settleRestored(chat: Chat, isOwn = false): Chat {
     (message === last && chat.pendingGen57 !== undefined)
   const unsent = chat.messages.filter((message) => message.role === 'user' && isUnsent(message))
   settled(chat, ofChat, isOwn ? 'own file' : 'a file')
-  // A model that reads there takes no orders from what others may have written.
-  if (!isOwn) chat.brought = true
+  // A model that reads there takes no orders from what others may have written. And weeks later nobody would know that “you have told me so” was never said to
+  // this app.
+  if (!isOwn) Object.assign(chat, { brought: true, sharedBanner159: 'file' } satisfies Partial<Chat>)
   chat.messages.forEach(notOfUser)
   for (const message of unsent) message.sendState20 = 'failed'
   return chat

@@ -13,6 +13,7 @@ import { notify20 } from '#kit/notices'
 import { settingGroup } from '#kit/setting-rows'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
+import { asOwnTalks } from '#settings/backup/file'
 import { type Held, holdBack, joinHeld, readHeld } from '#settings/backup/held-back'
 import { limits, type Merged, mergeTransfer, newTalks, validChats } from '#settings/backup/merge-chats'
 import { isTheirs } from '#settings/backup/whose-words'
@@ -116,12 +117,15 @@ function memoryIn(data: Record<string, unknown>): Held {
 
 /** Worked out first and applied in one step, so that a device without room for it stays as it was. */
 async function take(data: Record<string, unknown>, chats: Record<string, Chat>, tooLong: number): Promise<void> {
-  const isSeen = await isTheirs(memoryIn(data))
+  const told = memoryIn(data)
+  const isSeen = await isTheirs(told)
   await allChats()
   const fresh = newTalks(chats, state.chats)
   const files = await restoreFiles(Object.values(fresh), data.attachments)
   const merged = mergeTransfer(data, fresh, state, files.ids, () => newId('c_import_', 7))
   const { longTerm, facts, factMeta72, preferences } = merged
+  const added = Object.entries(merged.chats).filter(([id]) => !Object.hasOwn(state.chats, id))
+  if (isSeen && Object.keys(told).length > 0) asOwnTalks(Object.fromEntries(added))
   const next: Partial<State> = { chats: merged.chats, longTerm, facts, factMeta72, ...preferences }
   if (!isSeen) {
     const held = waiting(next)

@@ -74,7 +74,7 @@ test('what is imported stands until the page loads it, and takes no saved key to
   })
   // What is said there may be a stranger's.
   const messages = file.chats.b.messages.map((message) => ({ ...message, brought: true }))
-  expect(chats).toEqual({ b: { ...file.chats.b, messages, brought: true } })
+  expect(chats).toEqual({ b: { ...file.chats.b, messages, brought: true, sharedBanner159: 'file' } })
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)
   vi.useRealTimers()
@@ -605,17 +605,17 @@ test('a yes to what a file would have told lets in nothing that was not shown', 
 })
 
 test.each([
-  ['the user has called their own', { facts: ['I live in Kiel'] }, true, [false, false]],
-  ['nobody has looked at', { facts: ['I live in Kiel'] }, false, [true, false]],
-  ['tells nothing of the user', {}, true, [true, false]],
-])('a backup that %s is somebody else’s: %s', async (_, more, isSeen, expected) => {
-  const file = { formatVersion: 4, chats: {}, ...more }
+  ['the user has called their own', { facts: ['I live in Kiel'] }, true, [false, false, undefined]],
+  ['nobody has looked at', { facts: ['I live in Kiel'] }, false, [true, false, 'file']],
+  ['tells nothing of the user', {}, true, [true, false, 'file']],
+])('a backup that %s is somebody else’s, and its chats say so: %s', async (_, more, isSeen, expected) => {
+  const file = { formatVersion: 4, chats: { b: savedChat('b', ['Hi']) }, ...more }
   expect(await importSettings131(JSON.stringify(file), isSeen)).toEqual({ ok: true })
   load()
   session.resetting76 = false
   const isOfOthers = state.hasFileOfOthers
   takeHeld()
-  expect([isOfOthers, state.hasFileOfOthers]).toEqual(expected)
+  expect([isOfOthers, state.hasFileOfOthers, state.chats.b?.sharedBanner159]).toEqual(expected)
 })
 
 test('a backup that was made here asks nothing, and a letter that was changed in it does', async () => {

@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { firstState, state } from '#core/state'
 import { MIGRATION_COPY, replaceStored, save, savingHeld, wholeText } from '#core/storage'
 import { downloadText } from '#files/downloads'
-import { isRecord } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import { FORMAT_VERSION } from '#rules/records/stored-state-format'
 import { safely } from '#rules/text'
 
@@ -62,7 +62,10 @@ export async function importSettings131(text: string, isSeen = false): Promise<{
     settleBackup(waiting)
     // Whoever has read what the file knows of them, and says that it is theirs, has made it themselves.
     const isTheirs = isSeen && Object.keys(holdBack({ ...data })).length > 0
-    if (isTheirs) data.hasFileOfOthers = false
+    if (isTheirs) {
+      data.hasFileOfOthers = false
+      asOwnTalks(data.chats)
+    }
     const held = joinHeld(holdBack(waiting, firstState()), isSeen ? {} : holdBack(data))
     delete data.heldBack
     if (Object.keys(held).length > 0) data.heldBack = held
@@ -81,6 +84,11 @@ export async function importSettings131(text: string, isSeen = false): Promise<{
   giveBackLists?.()
   await giveBackFiles()
   return refuse('There is not enough room for this backup on this device.')
+}
+
+/** Who has said that a file is theirs need not read above each chat of it that it may be somebody else's. */
+export function asOwnTalks(chats: unknown): void {
+  for (const chat of Object.values(recordOf(chats))) delete recordOf(chat).sharedBanner159
 }
 
 export function updatesEnabledGet131(): boolean {
