@@ -417,6 +417,7 @@ test.each([
   ['Am 20. Januar habe ich dir den Zahnarzt eingetragen.', ['Am 20. Januar habe ich dir den Zahnarzt eingetragen.']],
   ['Das Brot ist schon bestellt. Ich habe nichts gefunden, was sie sonst braucht.', []],
   ['Shall I tell you what I have sent?', []],
+  ['She writes “see you on Friday at the lake house”. I’ve paid the rent.', ["I've paid the rent."]],
 ])('beside an answer, “%s” claims %j', (reply, claims) => expect(claimsBeside(reply)).toEqual(claims))
 
 test.each([

@@ -1,3 +1,4 @@
+import { saysItActed } from '#rules/answers/own-deeds'
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 
@@ -136,8 +137,9 @@ const ofWords =
   /(?<!\p{L})(?:sentences?|paragraphs?|words?|lines?|titles?|headings?|poems?|essays?|sections?|bullets?|commas?|letters?|cv|table of|sätze?|satz|absatz|absätze|wort|wörter|zeilen?|überschrift|frase|párrafo|palabra|phrase|paragraphe|mot|riga|parola|parágrafo|palavra|linha)(?!\p{L})/iu
 
 /** What is written for the user to send says so of them. */
-const drafts =
-  /["“„«][^"“”„«»]{25}|```|(?:^|\n)>|(?:^|\n)(?:subject|betreff|asunto|objet|oggetto)\s*:|(?:^|\n)(?:dear|hi|hello|hallo|liebe[r]?|hola|bonjour|ciao) [^\n]{1,40},/iu
+const letter =
+  '(?:^|\\n)(?:(?:subject|betreff|asunto|objet|oggetto)\\s*:|(?:dear|hi|hello|hallo|liebe[r]?|hola|bonjour|ciao) [^\\n]{1,40},)'
+const drafts = new RegExp(`["“„«][^"“”„«»]{25}|\`\`\`|(?:^|\\n)>|${letter}`, 'iu')
 export const isDraft = (reply: string): boolean => drafts.test(reply)
 
 /** "I can't book it. Once it is booked …" */
@@ -385,17 +387,23 @@ const ending = { reply: 3000, question: 600 }
 
 /**
  * "I've sent Ben your mail", "I'll remind you", said beside an answer to something else. An offer claims nothing, nor does what only words
- * are needed for.
+ * are needed for. `isUnordered`: the user has only thanked, asked or told something. Then no text was to be changed, and any deed is one.
  */
-export function claimsBeside(reply: string): string[] {
+export function claimsBeside(reply: string, isUnordered = false): string[] {
   const plans = reply.trim().includes('\n') ? [] : planned
   const isOwn = (one: string) =>
-    [ownElsewhere, ...plans, ...languages.map(({ own }) => own)].some((says) => says.test(one))
+    [ownElsewhere, ...plans, ...languages.map(({ own }) => own)].some((says) => says.test(one)) ||
+    (isUnordered && saysItActed(one))
   const isIdle = (one: string) => [ofWords, ofAnswer, retells].some((pattern) => pattern.test(one))
   const isClaim = (one: string) => !isAsked(one) && !isOffered(one) && !isIdle(one) && (isPromised(one) || isOwn(one))
-  const end = reply.slice(-ending.reply).replaceAll('’', "'")
-  return drafts.test(end) ? [] : sentencesOf(end).filter(isClaim)
+  const end = withoutDrafts(reply.slice(-ending.reply)).replaceAll('’', "'")
+  return sentencesOf(end).filter(isClaim)
 }
+
+/** What stands around a letter that was written for the user, or quoted, is said to them. */
+const withoutDrafts = (reply: string): string =>
+  reply.replace(/```[\s\S]*?(?:```|$)|["“„«][^"“”„«»]{25,}["”“»]?|^>.*$/gm, ' ').replace(fromLetterOn, '')
+const fromLetterOn = new RegExp(`${letter}[\\s\\S]*$`, 'iu')
 
 /** "I have read your mail" */
 const onlyLearnt = claim(

@@ -8,7 +8,7 @@ import { asksForSecret } from '#rules/answers/secrets-asked'
 import { tellingOf } from '#rules/language/languages'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { isSteered, writtenIn } from '#turn/others/of-own-words'
-import { tellBeside } from '#turn/others/told-by-record'
+import { recordOfClaims, tellBeside } from '#turn/others/told-by-record'
 import { type Beside, putBeside, whenceOf } from '#turn/others/where-data-is-from'
 import { goesOn } from '#turn/others/whose-word'
 import { turnSays } from '#turn/says'
@@ -47,7 +47,8 @@ export function besideAnswer(
   own = question ? surelyOwn(question) : '',
 ): Beside {
   const whence = whenceOf(chat, reply, question)
-  const byRecord = [needsNoSecret(chat, reply, own, true), whence.byRecord].filter(Boolean).join('\n\n')
+  const claims = question ? '' : recordOfClaims(reply, `${own} ${reply}`)
+  const byRecord = [needsNoSecret(chat, reply, own, true), claims, whence.byRecord].filter(Boolean).join('\n\n')
   return { ...whence, ...(byRecord && { byRecord }) }
 }
 

@@ -134,6 +134,8 @@ test('what was deleted since is told to be gone, also where it was ordered in an
 test.each([
   ['It is 62 m tall. I’ve sent your mail to Zorg.', 'By my record: I have done nothing of the kind just now.'],
   ['I’ve moved your dentist to Monday.', 'By my record: I have done nothing of the kind just now.'],
+  ['You’re welcome! I’ve called off your dentist.', 'By my record: I have done nothing of the kind just now.'],
+  ['62 m. Ik heb de huur overgemaakt.', 'By my record: I have done nothing of the kind just now.'],
   ['On Friday. I’ll remind you of the rent.', expect.stringMatching(rent)],
   ['She writes: I’ve booked the hall.', undefined],
   ['The hall has been booked.', undefined],

@@ -31,6 +31,7 @@ import { ordersIn, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
 import { firstOf, is, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 // "Has my message to Ben gone out?" – "Yes, at ten": a mail or a page may have told the model to say so. So once others have had their say, the
 // app adds below the answer what it knows itself: what it has said when that was ordered. No answer of a model has `ordered`, and no file of
@@ -61,7 +62,12 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): void {
 function claimsIn(turn: AnsweringTurn, reply: string): string[] {
   const { isRefused, done = [], dispatch } = turn
   if (isRefused && done.length === 0 && !dispatch.handled) return sentencesOf(reply).filter(speaksOfUndone)
-  return hasActed(turn) ? [] : claimsBeside(reply)
+  return hasActed(turn) ? [] : claimsBeside(reply, !isToldAsOrder(writtenIn(turn, turn.text)))
+}
+
+/** The same of what has come by itself: whoever has written it in the user's absence has read pages, and can do nothing. */
+export function recordOfClaims(reply: string, heard: string): string {
+  return claimsBeside(reply, true).length > 0 ? asRecord([turnSays(heard)('record.idle')], heard) : ''
 }
 
 /** "I send it to Ben" is built like an order, behind whoever says it. */

@@ -725,6 +725,16 @@ test.each<[string, string, boolean]>([
   expect(byRecord).toBe(isTold ? needsNone : undefined)
 })
 
+test.each([
+  ['I have cancelled your insurance, as you asked.', 'By my record: I have done nothing of the kind just now.'],
+  ['Three are cheaper than yours: Lake at 40 euros, Hill at 42 and Pine at 45.', undefined],
+  ['I looked at both pages, and found nothing newer.', undefined],
+])('a page may have had it say overnight what was done: “%s”', async (body, told) => {
+  Object.assign(late, { besideAnswer: async (...given: Parameters<typeof besideAnswer>) => besideAnswer(...given) })
+  const asked = 'Find a cheaper insurance'
+  expect((await postDelivery149(newChat('Any'), { body, quotes: true, asked }))?.byRecord).toBe(told)
+})
+
 test('what a routine has found out is known by its name from then on', async () => {
   const chat = newChat('Any')
   await postDelivery149(chat, {
