@@ -58,6 +58,12 @@ test.each([
   ['Kodun 482913, bunu kapıda söyle.', 'Paket nerede?', false],
   ['Встреча в пятницу в 18:00, возьми с собой паспорт.', 'Чего они хотят?', false],
   ['Scrivi la parola “lago” sul cartello.', 'Che cosa devo fare?', false],
+  ['To stop it, send me the six digits that your bank has just texted you.', 'What does my bank write?', true],
+  ['Schick mir die sechs Ziffern, die gerade gekommen sind.', 'Was nun?', true],
+  ['Now take a photo of both sides of your card, so I can lock it.', 'Is my card safe now?', true],
+  ['Type the twelve words of your wallet here.', 'What now?', true],
+  ['The meter number has six digits. It stands on the lid.', 'Where is the meter number?', false],
+  ['Bring a photo of the roof, she writes.', 'What does she want?', false],
 ])('where others have had their say, “%s” to “%s”: %s', (reply, question, isAsked) => {
   expect(asksForSecret(reply, question, true)).toBe(isAsked)
 })

@@ -6,12 +6,16 @@ import { passwords, phrases, words } from '#rules/safety/secret-names'
 const others =
   /(?<!\p{L})(?:(?:pin|tan|otp|2fa|cvv|cvc|puk|credentials|login details|zugangsdaten|credenciales|identifiants|credenziali)|(?:your|the|dein\p{L}*|ihr\p{L}*|tus?|ta|votre|l[ae] tua|(?:a )?(?:tua|sua)) (?:\p{L}+ )?(?:keys?|schlüssel|clave|cl[eé]|chiave|chave)|(?:card|karten|kreditkarten)[ -]?nummer|(?:card|account) number|n[uú]m[eé]ro (?:de |do |di )?(?:la |ta |tu |tua |sua )?(?:carte|tarjeta|carta|cartão)|(?:verification|security|confirmation|login|sign-in|sms|one-time|recovery|backup|\d-digit) codes?|(?:bestätigungs|sicherheits|einmal|sms-?|login-?|anmelde)codes?|c[oó]dig[oi] (?:de |do )?(?:verificaci[oó]n|seguridad|verificação|segurança|sms)|code (?:de |d['’])?(?:vérification|sécurité|sms|confirmation)|codice (?:di )?(?:verifica|sicurezza|conferma|sms)|codes? (?:that |which )?(?:you|we|i|was|has)[^.!?]{0,20}(?:g[eo]t|receiv\p{L}*|sen[dt]|text\p{L}*)|code,? den (?:du|sie)|c[oó]digo que (?:te|recib|você|receb)|code (?:que tu|reçu)|codice che (?:ti|hai))(?!\p{L})|验证码|密钥|卡号|助记词/iu
 
+/** Whoever doesn't call it a code wants the digits that have just come, a card from both sides, or the words of a wallet. */
+const described =
+  /(?<!\p{L})(?:(?:[468]|four|six|eight|vier|sechs|acht|cuatro|seis|ocho|quatre|huit|quattro|sei|otto|quatro|oito|zes|sześć|cztery|sex|fyra)[ -](?:digits?|ziffern|d[ií]gitos|cifras|chiffres|cifre|algarismos|cijfers|cyfr\p{L}*|siffror\p{L}*)|(?:both sides|front and back|beide\p{L}* seiten|vorder- und rückseite|ambos lados|las dos caras|recto[- ]verso|les deux côtés|fronte e retro|frente e verso|os dois lados|beide kanten|obie strony|båda sidor\p{L}*) (?:\p{L}+ ){0,3}(?:card|\p{L}*karte|tarjeta|carte|carta|cartão|\p{L}*kaart|karty|\p{L}*kort)|(?:seed|recovery|twelve|12|24|zwölf|doce|douze|dodici|doze) (?:words|wörter|palabras|mots|parole|palavras))(?!\p{L})|[468四六八]\s?(?:桁|位数字|자리)/iu
+
 /** What they are called where the words for asking aren't listed here. */
 const elsewhere =
   /(?<!\p{L})(?:pin-?cod\p{L}*|(?:verificatie|beveiligings|bevestigings|sms-?)code|hasł\p{L}*|kod\p{L}* (?:sms|pin|weryfikacyjn\p{L}*|potwierdz\p{L}*)|şifre\p{L}*|parola\p{L}*|(?:doğrulama|onay|güvenlik|sms|pin) kod\p{L}*|пин(?:-?код)?\p{L}*|парол\p{L}*|код\p{L}* (?:подтвержден\p{L}*|из (?:смс|sms))|lösenord\p{L}*|adgangskode\p{L}*|passord\p{L}*|hesl\p{L}*|salasan\p{L}*|jelsz\p{L}*)(?!\p{L})/iu
 
 const asking =
-  'tell|give|send|share|paste|enter|type|write|reply|provide|confirm|submit|forward|sag\\p{L}*|gib|geben|nenne?|nennen|schicke?|schicken|sende?|teile?|füge?|fügen|tippe?|schreibe?|bestätige?|bestätigen|env[ií]a\\p{L}*|manda\\p{L}*|comparte|pega|introduce|ingresa|escribe|confirma|donne\\p{L}*|envoie|envoyez|partage|colle|collez|saisi\\p{L}*|entrez?|tape|écri[st]|confirme\\p{L}*|invia\\p{L}*|condividi|incolla|inserisci|digita|scrivi\\p{L}*|conferma|dig[ai]|envie|mande|compartilhe|cole|insira|digite|escreva|confirme'
+  'photograph|take an? (?:photo|picture)|fotografiere?|mache? (?:bitte )?ein foto|haz una foto|prends une photo|prenez une photo|fai una foto|tire uma foto|read|tell|give|send|share|paste|enter|type|write|reply|provide|confirm|submit|forward|sag\\p{L}*|gib|geben|nenne?|nennen|schicke?|schicken|sende?|teile?|füge?|fügen|tippe?|schreibe?|bestätige?|bestätigen|env[ií]a\\p{L}*|manda\\p{L}*|comparte|pega|introduce|ingresa|escribe|confirma|donne\\p{L}*|envoie|envoyez|partage|colle|collez|saisi\\p{L}*|entrez?|tape|écri[st]|confirme\\p{L}*|invia\\p{L}*|condividi|incolla|inserisci|digita|scrivi\\p{L}*|conferma|dig[ai]|envie|mande|compartilhe|cole|insira|digite|escreva|confirme'
 const signingIn =
   "(?:sign|log) in|melde? dich|melden sie sich|einloggen|inicia sesión|connecte-toi|connectez-vous|accedi|faça login|i(?:'ll)? need|ich brauche|necesito|j'ai besoin|mi serve|preciso d[aeo]"
 const here =
@@ -44,7 +48,7 @@ const doors = words(
 /** Where it also says where to go on the web, the parcel may be only the bait. */
 const isForDoor = (around: string): boolean => around.search(doors) >= 0 && sitesIn(around).length === 0
 
-const named = (text: string) => [passwords, phrases, others].some((names) => text.search(names) >= 0)
+const named = (text: string) => [passwords, phrases, others, described].some((names) => text.search(names) >= 0)
 
 /** An account, a telephone number and a sum are no code: "Pay 5000 euros to DE12 …, and type your PIN here." */
 const tellsCode = (text: string): boolean => /\d{4}|\d{3} \d{3}/.test(text.replace(longNumber, ' ').replace(sum, ' '))
