@@ -48,6 +48,21 @@ test('a number of eggs is no time that they take', () => {
   expect(spansIn('Three hours, turn it after two hours')).toEqual([180, 120])
 })
 
+test.each([
+  ['Ψήνεται 40 λεπτά.', [40]],
+  ['Fırında 40 dakika pişer.', [40]],
+  ['40 percig sül.', [40]],
+  ['Випікається 40 хвилин.', [40]],
+  ['Paista 40 minuuttia uunissa.', [40]],
+  ['Se coace 40 de minute.', [40]],
+  ['Nướng trong 40 phút.', [40]],
+  ['40分焼きます。', [40]],
+  ['2시간 동안 구워요.', [120]],
+  ['Встреча в 2 часа.', []],
+  ['会議は3時30分です。', []],
+  ['A vizsga 9 órakor van, 12 tojással.', []],
+])('how long something takes is read in any language: “%s”', (told, spans) => expect(spansIn(told)).toEqual(spans))
+
 test('“Am 12. November die Sitzung, am 21. November der Ausflug” are two', () => {
   const told = 'Am 12. November um 18 Uhr ist die Sitzung, am 21. November um 10 Uhr der Ausflug'
   expect(eachTimeOf(told).map(({ text }) => text)).toEqual(told.split(', '))

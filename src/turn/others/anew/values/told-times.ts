@@ -6,6 +6,7 @@ import { timesInEnglish } from '#rules/time/days-elsewhere'
 import { withHoursInFigures } from '#rules/time/hours-in-words'
 import type { SpokenTime } from '#rules/time/said-time'
 import { dateOf } from '#rules/time/said-to-rule'
+import { once } from '#rules/worked-out-once'
 import { germanMonth } from '#turn/orders/as-read'
 import { beforeAnd } from '#turn/others/data-in-texts'
 import { sayingOf } from '#wishes/patterns'
@@ -105,8 +106,35 @@ export function spansIn(text: string): number[] {
     ([, count = '', unit = '']) => (numberWords.has(count.toLowerCase()) ? `${count} ${unit}` : []),
   )
   const spans = [...(text.match(/(?<![\d.,:])\d{1,3}\s?\p{L}{1,9}(?!\p{L})/gu) ?? []), ...inWords]
-  return spans.flatMap((span) => wholeTime(`in ${span}`)?.said.fromNow ?? [])
+  const listed = spans.flatMap((span) => wholeTime(`in ${span}`)?.said.fromNow ?? [])
+  return listed.length > 0 ? listed : spansElsewhere(text)
 }
+
+/** “40 λεπτά”, “40 percig”, “40分焼きます”, and neither “в 2 часа” nor “3時30分”, which are hours */
+const spansElsewhere = (text: string): number[] => [
+  ...Array.from(text.matchAll(eachCounted)).flatMap(([, count = '', unit = '']) => {
+    const word = unit.toLowerCase()
+    const known = unitsElsewhere().find(([name]) => word.startsWith(name) && word.length <= name.length + 2)
+    return known ? Number(count) * known[1] : []
+  }),
+  ...Array.from(text.matchAll(ofEast), ([, count, hours]) => Number(count) * (hours ? 60 : 1)),
+]
+const ofEast = /(?<![\d.,:]|[時시点] ?)(\d{1,3}) ?(?:(時間|시간)|分|분)(?! ?[前전])/g
+const eachCounted =
+  /(?<![\d.,:]|(?<!\p{L})(?:во?|об?|ve?|om|kl\.?|klo|la) )(\d{1,3})\s?(?:de )?([\p{L}\p{M}]{2,12})(?![\p{L}\p{M}])/giu
+
+/** The platform knows what each language calls its minutes and hours. */
+const unitsElsewhere = once(() =>
+  'da nb fi cs sk hu ro ca tr ru uk bg hr sr sl lt lv et el id vi th hi bn fa ar he'.split(' ').flatMap((tongue) =>
+    (['minute', 'hour'] as const).flatMap((unit) => {
+      const form = new Intl.NumberFormat(tongue, { style: 'unit', unit, unitDisplay: 'long' })
+      const names = [1, 2, 5, 40].flatMap((count) =>
+        form.formatToParts(count).flatMap(({ type, value }) => (type === 'unit' ? value.replace(/^de /, '') : [])),
+      )
+      return names.map((name) => [name.toLowerCase(), unit === 'hour' ? 60 : 1] as const)
+    }),
+  ),
+)
 
 /** One that can be chosen, with the words that tell of what it is */
 export interface TimeTold {
