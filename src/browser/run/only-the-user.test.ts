@@ -111,20 +111,27 @@ test.each([
   expect(await pressedAs('shared')).toEqual([`${page.url} Reject all`])
 })
 
-test('a notice about cookies is left alone until it is in the way, since a slow model would have to read what refusing does', async () => {
-  const links = Array.from({ length: 8 }, (_, at) => `a Room ${at}`)
-  const page = pageOf('We use cookies to improve our site.\nReject all Accept all\nRooms', {
-    elements: controls('button Reject all', 'button Accept all', ...links),
-  })
-  const pressed = new Map<string, number>()
-  const task: BrowserTask = { status: 'working', profile77: 'shared:nobody' }
-  const message = { role: 'assistant', content: '', lvTask: task } as Message
-  const job = { message, task, run: newRun(), pressed } as unknown as Job
-  await pressByItself(job, page)
-  expect([...pressed]).toEqual([])
-  await pressByItself(Object.assign(job, { isInWayAt: page.url }), page)
-  expect([...pressed.keys()]).toEqual([`${page.url} Reject all`])
-})
+test.each([
+  ['Rooms', 8],
+  // A small shop, or the page that thanks for an order.
+  ['Thank you! Your booking is BK-22.', 4],
+])(
+  'below “%s” a notice about cookies is left alone until it is in the way, since a slow model would have to read what refusing does',
+  async (text, count) => {
+    const links = Array.from({ length: count }, (_, at) => `a Room ${at}`)
+    const page = pageOf(`We use cookies to improve our site.\nReject all Accept all\n${text}`, {
+      elements: controls('button Reject all', 'button Accept all', ...links),
+    })
+    const pressed = new Map<string, number>()
+    const task: BrowserTask = { status: 'working', profile77: 'shared:nobody' }
+    const message = { role: 'assistant', content: '', lvTask: task } as Message
+    const job = { message, task, run: newRun(), pressed } as unknown as Job
+    await pressByItself(job, page)
+    expect([...pressed]).toEqual([])
+    await pressByItself(Object.assign(job, { isInWayAt: page.url }), page)
+    expect([...pressed.keys()]).toEqual([`${page.url} Reject all`])
+  },
+)
 
 test('whoever clicks in the tab that a task has in their Chrome, has it until they give it back', () => {
   const task: BrowserTask = { status: 'working', mcMode19: true }

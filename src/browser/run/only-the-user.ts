@@ -18,13 +18,13 @@ import type { TaskWall } from '#chats/browser-cards'
 import { folded } from '#rules/asks/order-words'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { isNobody } from '#rules/pages/browser-profiles'
-import { cookieWall } from '#rules/pages/cookie-walls'
+import { besideWall, cookieWall } from '#rules/pages/cookie-walls'
 import { isCalledSignIn } from '#rules/pages/saved-logins'
 import { isToken, plain, wants } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { coveredControl } from '#rules/wire/live-view-routes'
 
-const most = { presses: 3, ofWall: 6, text: 1500 }
+const most = { presses: 3, besideWall: 2, text: 1500 }
 
 /** What only the user can do in a page. */
 export function wallIn(page: Snapshot): TaskWall | null {
@@ -139,8 +139,8 @@ export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: s
   bwPublish27()
 }
 
-/** There is something else to read, or to press, than a notice about cookies. */
-const saysMoreThanWall = ({ text, elements }: Snapshot) => elements.length > most.ofWall || text.length > most.text
+/** There is something else to read, or to press, than a notice about cookies. Many a one has a link or two to who asks. */
+const saysMoreThanWall = (page: Snapshot) => besideWall(page).length > most.besideWall || page.text.length > most.text
 
 /** A question of the browser, in place of the page. */
 const asksSomething = ({ headings, elements }: Snapshot) => / asks$/.test(headings[0] ?? '') && elements.length <= 3

@@ -20,6 +20,14 @@ test('a notice that has its buttons in its own line is answered by these, and no
   ])
 })
 
+test('“+” in a window that has opened over a page is no answer to the notice at its foot', () => {
+  const at = [765, 765, 409, 409, 467]
+  const elements = controls('button Kabul et', 'button Reddet', 'button −', 'button +', 'button Uygula')
+  const text = 'Deneyiminizi iyileştirmek için çerez kullanıyoruz.\nKabul et\nReddet\nYolcular\nYetişkin − 1 +\nUygula'
+  const page = pageOf(text, { elements: elements.map((one, place) => ({ ...one, y: at[place]! })) })
+  expect(consentsOn(page).map((one) => one.text)).toEqual(['Kabul et'])
+})
+
 // A wall, its buttons, and the one that refuses. Without one, only a planner can find a way.
 test.each([
   ['This site sets cookies to remember you and to measure our ads.', 'Sounds good | No, thank you', 'No, thank you'],

@@ -120,6 +120,7 @@ export function isConsent(words: string): boolean {
 
 interface Button {
   text: string
+  y?: number
   interactable?: boolean
   disabled?: boolean
 }
@@ -138,8 +139,8 @@ interface Control<Own extends Button = Button> {
   isLeast?: boolean
 }
 
-/** How far from its sentence a wall may have its buttons: all that is wanted may be told in between. */
-const farthest = { before: 200, after: 1500 }
+/** How far from its sentence a wall may have its buttons: all that is wanted may be told in between. `down`: from one of them to the next, in pixels. */
+const farthest = { before: 200, after: 1500, down: 200 }
 
 interface Wall<Own extends Button> {
   /** The buttons below its sentence, with nothing between them. */
@@ -173,8 +174,10 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
     // 'By clicking “Accept” you agree'
     const found = first >= start && first < end ? placeIn(form, label, end) : first
     const at = found < 0 || found > end + farthest.after ? from || -1 : found
-    if (found > end + farthest.after || at < start - farthest.before) continue
     const before = groups.at(-1)?.at(-1)
+    // “+” in a window that has opened since stands in no text, and only its place tells that it is no answer.
+    const isAway = found < 0 && before && Math.abs((element.y ?? 0) - (before.element.y ?? 0)) > farthest.down
+    if (isAway || found > end + farthest.after || at < start - farthest.before) continue
     const isBeside = before && at - before.at - before.label.length < 4
     if (isBeside) groups.at(-1)!.push({ element, label, at })
     else groups.push([{ element, label, at }])
@@ -271,6 +274,10 @@ export function cookieWall<Own extends Button>(
 }
 
 const fewButtons = 4
+
+/** What can be pressed there besides, as far as it neither answers such a notice nor leads to what that says of itself. */
+export const besideWall = <Own extends Button>({ elements = [] }: Page<Own>): Own[] =>
+  elements.filter((one) => !isElse.test(labelOf(one)) && !isConsent(one.text))
 
 /** Whoever presses one of these is watched from then on. */
 export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
