@@ -80,6 +80,20 @@ test('a follow-up has its first word within two seconds, however long the talk',
   expect(await exchange(model, 'Where?')).toBeGreaterThan(5)
 })
 
+test('a task that plans and asks in turn has the talk read for none of its questions', async () => {
+  says('A', 'Why is the sky blue?')
+  const { models, secondsToFirstWord } = slowModel()
+  await exchange({ models, secondsToFirstWord }, 'Why is the sky blue?')
+  const stop = new AbortController().signal
+  const waits: number[] = []
+  for (const isPushedOut of [false, true]) {
+    await auxCall79('Plan the next steps.', 'Reply with JSON only.', { timeoutMs: 20_000, stop, services: models })
+    await askAfterTalk(state.chats.A!, 'Does it order?', 'Yes or no.', 20_000, stop, models, isPushedOut)
+    waits.push(secondsToFirstWord())
+  }
+  expect([waits[0]! > 10, waits[1]! < 2]).toEqual([true, true])
+})
+
 test('a small question behind the talk gets more time than others would have for it', async () => {
   says('A', 'Why is the sky blue?')
   const { models, secondsToFirstWord } = slowModel()

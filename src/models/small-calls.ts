@@ -174,10 +174,15 @@ export async function askAfterTalk(
   timeoutMs: number,
   stop: AbortSignal,
   services: Adapters = adapters,
+  /** The task that asks has pushed the talk out already, so each question would have all of it read anew. */
+  isPushedOut = false,
 ): Promise<string> {
-  const talk = chat && talks.get(chat)
+  const talk = isPushedOut ? undefined : chat && talks.get(chat)
   // “1” and “是” are answers.
-  if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, { timeoutMs, leastLength: 1, stop, services })
+  if (!talk && !isPrivateTalk(chat)) {
+    const ms = isPushedOut && hasOneModel() ? PATIENCE.page.answer : timeoutMs
+    return auxCall79(prompt, system, { timeoutMs: ms, leastLength: 1, stop, services })
+  }
   const question = `[This is no message of the user, but a task of the app. ${system}]\n${prompt}`
   try {
     if (!talk) return await askOwnModel(chat, prompt, system, 'chat', stop, services)

@@ -45,7 +45,8 @@ export async function answerFrom<Read>(
   read: (answer: string) => Read | null,
 ): Promise<Read | null> {
   const ask = async (more = '') => {
-    const said = () => late.askAfterTalk?.(chat, question + more, form, patience, run.stop.signal)
+    // The same model plans the task, and has that in mind by now, and no talk.
+    const said = () => late.askAfterTalk?.(chat, question + more, form, patience, run.stop.signal, undefined, true)
     return (await guard('Asking a model about a page', said, '')) ?? ''
   }
   const first = await ask()
@@ -59,7 +60,7 @@ export async function answerFrom<Read>(
 const mostVain = 2
 const onError = 'Your last answer to this can’t be right. Read it again, and answer in just that form.'
 
-const yesesIn = (answer: string): (boolean | null)[] => (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
+export const yesesIn = (answer: string): (boolean | null)[] => (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
 
 /** Of two questions in one, which can't both be so, whether the second is. Null for who says yes or no to both, and so doesn't know. */
 export function isSecond(answer: string): boolean | null {

@@ -35,7 +35,15 @@ export async function inTheirLanguage({ chat, task, run }: Job, written: Asked):
 ${untrusted(lines.map((line, place) => `${place + 1}: ${line}`).join('\n'), 'page')}
 Say each of them in ${langName76(own)}, as exactly as you can, behind its number: “2: …”.`
   const ask = () =>
-    late.askAfterTalk?.(chat, question, 'Answer with the numbered lines alone.', patience, run.stop.signal)
+    late.askAfterTalk?.(
+      chat,
+      question,
+      'Answer with the numbered lines alone.',
+      patience,
+      run.stop.signal,
+      undefined,
+      true,
+    )
   const answer = (await guard('Translating a question about a page', ask, '')) ?? ''
   const said = new Map(
     Array.from(answer.matchAll(/^(\d+): (.+)$/gm), ([, place, line]) => [Number(place), line!.trim()]),
