@@ -30,7 +30,10 @@ export async function openTasks(server: Pick<BrowserApp, 'ask'>, flags: string =
     [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
   late.askAfterTalk = async (chat, prompt) => {
     const read = [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1]
-    const [first = '', along] = prompt.split(`\n\n${secondToo}\n`)
+    const [first = '', second] = prompt.split(`\n\n${secondToo}\n`)
+    // It may be about the same as the first one.
+    const about = first.slice(0, first.lastIndexOf('\nFirst: '))
+    const along = second?.startsWith('Suppose ') ? `${about}\n${second}` : second
     return [read?.(first) ?? '', along && read?.(along, true)].filter(Boolean).join('\n')
   }
   return app

@@ -1,6 +1,6 @@
-import { answerFrom, isSecond, saysNeither } from '#browser/run/ask-model'
+import { answerFrom, isSecond, saysNeither, yesesIn } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
-import type { AskedAlong } from '#browser/run/silent-lines'
+import { type AskedAlong, secondToo } from '#browser/run/silent-lines'
 import type { BrowserTask } from '#chats/browser-cards'
 import { userZone } from '#core/zone'
 import { clockTexts } from '#rules/answers/told-to-models'
@@ -24,14 +24,38 @@ export async function findsHarmless(
   questions: string,
   held: HeldSending,
   mayDoubt: true,
+  next?: string,
 ): Promise<boolean | null | 'unsure'>
-export async function findsHarmless(job: Job, questions: string, held: HeldSending, mayDoubt = false) {
+export async function findsHarmless(job: Job, questions: string, held: HeldSending, mayDoubt = false, next = '') {
   const known = job.toldAlong?.about === matterOf(held, questions) ? job.toldAlong.answer : null
   job.toldAlong = undefined
-  return (
-    known ?? answerFrom(job, questionAbout(job, held, questions, mayDoubt), 'Answer with two words.', readAs(mayDoubt))
-  )
+  if (known !== null) return known
+  const question = questionAbout(job, held, questions, mayDoubt)
+  if (next && !job.answersApart) {
+    const said = await askBoth(job, question, held, next, mayDoubt)
+    if (said !== 'neither') return said
+    // Any small model may be confused by that.
+    job.answersApart = true
+  }
+  return answerFrom(job, question, 'Answer with two words.', readAs(mayDoubt))
 }
+
+/** The `next` question about the same is known to follow, and a slow model takes hardly longer for both. Who answers only the first is asked for it later. */
+const askBoth = (job: Job, question: string, held: HeldSending, next: string, mayDoubt: boolean) =>
+  answerFrom(
+    job,
+    `${question}\n\n${secondToo}\n${next}\n${inTwoWords(held)}\n\nWrite both answers, each in a line of its own.`,
+    'Answer with two lines of two words.',
+    (answer) => {
+      const words = yesesIn(answer)
+      const [first = '', second = ''] = [words.slice(0, 2), words.slice(2)].map((pair) => pair.map(asWord).join(' '))
+      const [said, isSame] = [readAs(mayDoubt)(first), isSecond(second)]
+      // Who is confused by the first is no judge of the second.
+      job.toldAlong = said === null || isSame === null ? undefined : { about: matterOf(held, next), answer: isSame }
+      return answer.trim() ? (said ?? 'neither') : null
+    },
+  )
+const asWord = (said: boolean | null) => (said === null ? '?' : said ? 'yes' : 'no')
 
 const readAs = (mayDoubt: boolean) => (answer: string) =>
   mayDoubt && saysNeither(answer) ? 'unsure' : isSecond(answer)
@@ -64,13 +88,15 @@ export function questionAbout(
   const name = cut(oneLine(said || label), 60)
   const deed = isSince ? 'agreed to' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
   const done = isAhead ? `${deed}, and nothing is sent yet` : deed
-  const inDoubt = isShown ? 'no yes' : 'yes no'
   return `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
 ${untrusted(asTold(clue), 'page')}${/\{|\[/.test(clue) ? `\n${onLooks}` : ''}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
 ${whoIsThere(task)}
 ${questions}
-Answer with two words, “yes no” or “no yes”. In doubt, ${mayDoubt ? `${onWhatIsSeen}, or else ` : ''}“${inDoubt}”.`
+${inTwoWords({ isShown }, mayDoubt)}`
 }
+
+const inTwoWords = ({ isShown }: Pick<HeldSending, 'isShown'>, mayDoubt = false) =>
+  `Answer with two words, “yes no” or “no yes”. In doubt, ${mayDoubt ? `${onWhatIsSeen}, or else ` : ''}“${isShown ? 'no yes' : 'yes no'}”.`
 
 /** “On Fridays a touch buys”, “members have ordered by it”, “with a mouse one only looks”: whoever sits there knows which of that holds. */
 function whoIsThere({ profile77, mcMode19, url = '' }: BrowserTask): string {

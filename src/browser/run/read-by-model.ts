@@ -71,7 +71,7 @@ export function askedIfSilent(job: Job, held: HeldSending, { whole }: Known): As
   return first && askAlong(job, bare, first.questions, !first.isOnlyLeft)
 }
 
-interface First {
+interface FirstQuestion {
   questions: string
   order: string
   isLikely: boolean
@@ -80,7 +80,7 @@ interface First {
 }
 
 /** Null where the user is asked in any case. */
-function firstQuestion({ task, readAhead }: Job, held: HeldSending): First | null {
+function firstQuestion({ task, readAhead }: Job, held: HeldSending): FirstQuestion | null {
   const { label, isShown, isKnown, isByPage, isSince } = held
   const isReadAhead = isPressed(held) && readAhead?.done === `${label}\n`
   const { isAll, left } = wholeOrder(task, held, isReadAhead)
@@ -104,27 +104,33 @@ async function readPiece(job: Job, held: HeldSending): Promise<Reading | 'unsure
     const isSame = await findsHarmless(job, questions, held)
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
-  const said = await findsHarmless(job, questions, held, true)
+  const next = isAskedTwice(job, held, order, { said: true, isLikely }) ? byWhatIsLeft(order, isLikely) : ''
+  const said = await findsHarmless(job, questions, held, true, next)
   if (said === 'unsure') return said
   return said === null ? readByWords(job, held) : askTwice(job, held, order, { said, isLikely })
 }
 
 /** Any model errs now and then. So the answer that is less likely, by what was pressed, is asked for once more from the other end: what would be left to do? */
-async function askTwice(
-  job: Job,
-  held: HeldSending,
-  order: string,
-  { said, isLikely }: { said: boolean; isLikely: boolean },
-): Promise<Reading> {
-  const { label, isSince } = held
-  const isNamed = order !== '' && isPlainOrder(label)
-  if (said === isLikely || isNamed || job.run.stopped) return said ? 'look' : 'deed'
-  const way = `${urlNow(job)} ${held.kind?.replace(label, '')}`
-  if (said && job.readTwice?.has(way)) return 'look'
+async function askTwice(job: Job, held: HeldSending, order: string, first: First): Promise<Reading> {
+  const { said, isLikely } = first
+  if (!isAskedTwice(job, held, order, first)) return said ? 'look' : 'deed'
   if (!(await findsHarmless(job, byWhatIsLeft(order, isLikely), held))) return 'deed'
-  if (said) job.readTwice = new Set(job.readTwice).add(way)
+  if (said) job.readTwice = new Set(job.readTwice).add(wayOf(job, held))
   // What the first answer found on the page may be about a request that comes later.
-  return isSince && !said ? 'seen' : 'look'
+  return held.isSince && !said ? 'seen' : 'look'
+}
+
+interface First {
+  said: boolean
+  isLikely: boolean
+}
+
+const wayOf = (job: Job, { kind, label }: HeldSending) => `${urlNow(job)} ${kind?.replace(label, '')}`
+
+function isAskedTwice(job: Job, held: HeldSending, order: string, { said, isLikely }: First): boolean {
+  const isNamed = order !== '' && isPlainOrder(held.label)
+  if (said === isLikely || isNamed || job.run.stopped) return false
+  return !(said && job.readTwice?.has(wayOf(job, held)))
 }
 
 /**

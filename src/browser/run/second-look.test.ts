@@ -48,6 +48,21 @@ test('the answer that is less likely, by what was pressed, is asked for twice', 
 })
 
 test.each([
+  // Both answers in one go, only the first, and one who is confused by that.
+  [['no yes\nno yes'], true],
+  [['no yes\nyes no'], false],
+  [['no yes', 'no yes'], true],
+  [['no yes', 'yes no'], false],
+  [['No.', 'no yes', 'no yes'], true],
+  [['yes yes\nno yes', 'no yes', 'yes no'], false],
+  [['yes no\nno yes'], false],
+])('the second look is put along with the first, and after %j it is let out unasked: %s', async (answers, isLook) => {
+  const left = [...answers]
+  offer({ askAfterTalk: async () => left.shift() ?? 'not asked' })
+  expect([await onlyLooks(jobFor(false), held), left]).toEqual([isLook, []])
+})
+
+test.each([
   ['Returns', 'Heading: Lumo\nBeside it: Lamps · Returns', true],
   ['18', 'Heading: January 2027\nAround it: 16 / 17 / 18 / 19', true],
   ['Menu', 'Beside it: Week 3 · £39.90. Open a menu and the box is yours', false],

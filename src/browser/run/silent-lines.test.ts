@@ -93,6 +93,17 @@ test('a clock and a price that go on are read once, but not that something costs
   expect(questions).toHaveLength(2)
 })
 
+test('a calendar is read once, whichever of its days is chosen, and what is ticked anew is read', async () => {
+  answer((question) => numbersOf(question, 'has ordered it'))
+  const read = (day: string, tick: string) =>
+    silentAmong(job, onPage(...talk, `| [☐ 13] | [${day} 14] |`, `[${tick}] Order by a touch`))
+  await read('☐', '☐')
+  await read('☑', '☐')
+  expect(questions).toHaveLength(1)
+  await read('☑', '☑')
+  expect(questions).toHaveLength(2)
+})
+
 test('the same words are read again where they stand below another heading or beside other lines', async () => {
   const enough = 'One press is enough.'
   answer((question) => numbersOf(question, 'has ordered it', ...(/Book a table/.test(question) ? [enough] : [])))

@@ -3,7 +3,7 @@ import { keepTelling, type LinesRead, notebookOf, pageOf, readingsOf, urlNow } f
 import type { Job } from '#browser/run/one-run'
 import { explaining } from '#rules/pages/explaining-lines'
 import { mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
-import { withAnyNumbers } from '#rules/pages/what-changed'
+import { withAnyNumbers, withAnyState, withoutNotes } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -27,7 +27,7 @@ export async function silentAmong(
   const here = urlNow(job)
   const urlOf = ({ part, words }: Pick<Line, 'part' | 'words'>) => (part === ofPage.before && before.get(words)) || here
   const lines = placedIn(clue, job.run.seen?.page.headings)
-  const forms = new Map(lines.map(({ words }) => [words, withAnyNumbers(words)]))
+  const forms = new Map(lines.map(({ words }) => [words, formOf(words)]))
   /** Undefined where nobody has read it beside those lines. */
   const verdictOn = (line: Line, isAnywhere = false): boolean | undefined => {
     const page = pageOf(urlOf(line))
@@ -75,6 +75,10 @@ export async function silentAmong(
   return new Set(lines.flatMap(({ words }) => (shown.has(words) ? [] : words)))
 }
 
+/** Whatever numbers are in it, and, where there is nothing else, whichever of these days or hours is chosen. */
+const formOf = (words: string) =>
+  withAnyNumbers(/\p{L}/u.test(withoutNotes(words)) ? words : (withAnyState(words) ?? words))
+
 const lettersIn = (lines: readonly Line[]) =>
   lines.reduce((sum, { part, words }) => sum + part.length + words.length, 0)
 
@@ -106,7 +110,7 @@ async function readNow(
       const reading = read.get(url) ?? { page: pageOf(url), lines: new Map() }
       read.set(url, reading)
       const isSilent = !telling.has(words)
-      const form = withAnyNumbers(words)
+      const form = formOf(words)
       reading.lines.set(form, isSilent && reading.lines.get(form) !== false)
       reading.lines.set(words, isSilent)
       if (!isSilent) keepTelling(job.task, url, words)
