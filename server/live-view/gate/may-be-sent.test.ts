@@ -892,7 +892,7 @@ test('an hour is asked about with the day that was chosen, and with the price of
   const wait = { letOut: async () => true, drop: () => undefined }
   opened.weigh(unpack('page', 'GET', 'https://a.example/t?g=18&o=1', ''), wait)
   await gathered()
-  expect(opened.held()[0]!.asked!.lines).toEqual(['Free hours', '45,00 € for four wheels', '18'])
+  expect(opened.held()[0]!.asked!.lines).toEqual(['Free hours', '45,00 € for four wheels', '18 February'])
 })
 
 test.each([
