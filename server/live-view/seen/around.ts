@@ -206,10 +206,11 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
       // Many pages set a sum and its currency below one another.
       .replace(/^([^\d\n]{1,4})\n(?=\d)|^([\d.,'’]+)\n(?=[^\d\n]{1,4}$)/gm, '$1$2 ')
       .split('\n')
-      // Many a price is written twice, once for those who have their pages read out.
-      .filter((line, at, all) => !/\p{Sc}/u.test(line) || all.findIndex((other) => bare(other) === bare(line)) === at)
+      // Many a price is written twice, once for those who have their pages read out. But two rides of one name are two.
+      .filter((line, at, all) => !isMerePrice(line) || all.findIndex((other) => bare(other) === bare(line)) === at)
       .join(' · ')
   const bare = (line: string) => line.replace(/\s/g, '')
+  const isMerePrice = (line: string) => /\p{Sc}/u.test(line) && !/\p{L}{4}/u.test(line)
   /** Under the heading of another day stand other hours: the parts are called alike, but for their numbers. */
   const withoutLike = (text: string): string => {
     const [start = '', ...parts] = text.split(part)

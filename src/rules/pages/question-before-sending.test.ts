@@ -185,6 +185,8 @@ test.each<[string, string, string[], string[]]>([
   ['Gift\n$12\nTour\n$5\nBuy', 'name=Ann+Lee', ['Gift $12'], ['☑ Gift $12', '☐ Tour $5']],
   ['Seat $38 Gift $12 Tour $5 Buy', 'name=Ann+Lee', ['Gift $12'], ['Seat $38', '☑ Gift $12', '☐ Tour $5']],
   ['Milk\nBread', 'name=Ann+Lee', ['Milk', 'Bread'], []],
+  ['Seat 38 €\nBasket\nSeat 38 €\nSeat 38 €', 'name=Ann+Lee', [], ['2 × Seat 38 €']],
+  ['Seat 38 €\nBasket\nSeat 38 €', 'name=Ann+Lee', [], ['Seat 38 €']],
   ['', '{"name":"Ann Lee","insurance":29.9,"donation":5}', [], ['insurance: 29.9', 'donation: 5']],
   ['', '{"name":"Ann Lee","amount":38,"tip":3}', [], ['amount: 38', 'tip: 3']],
   ['Seat CHF 48.50', '{"name":"Ann Lee","amount":4850}', [], ['Seat CHF 48.50']],

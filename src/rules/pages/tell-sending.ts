@@ -139,7 +139,30 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
   const isNamed = (line: string) => line === '' || line === oneLine(label) || isSite(line, page.url)
   for (const line of rows.filter(saysMore))
     if (!isNamed(line) && ![...lines].flat().some((other) => isIn(other, line))) lines.set(line, line)
-  return [...lines.values()]
+  const there = page.text.split('\n').map(oneLine)
+  return Array.from(lines.values(), (line) => asOften(line, there))
+}
+
+/** Two rides of one name and price are two, though many a basket only has a row for each of them. */
+function asOften(row: string, there: readonly string[]): string {
+  const isThing = (part: string) => sumIn(part) !== '' && /\p{L}{4}|\p{Lo}{2}/u.test(part)
+  const parts = row.split(' · ')
+  return parts
+    .filter((part, at) => part !== parts[at - 1] || !isThing(part))
+    .map((part) => {
+      const times = isThing(part) ? Math.max(inARow(part, parts), inARow(part, there)) : 1
+      return times > 1 ? `${times} × ${part}` : part
+    })
+    .join(' · ')
+}
+/** How often it stands there at most, with nothing else between. */
+function inARow(part: string, all: readonly string[]): number {
+  let [most, now] = [0, 0]
+  for (const one of all) {
+    now = one === part ? now + 1 : 0
+    most = Math.max(most, now)
+  }
+  return most
 }
 
 /** "offers" is what the page calls “Email me with news and offers”, or whatever its only box is called. What is ticked is told by its row. */
