@@ -27,6 +27,8 @@ test.each([
     'Falk såmaskine · 41000',
   ],
   ['Give CHF 50 to the choir', ['Last gift: CHF 20', 'Choir'], 'See you.', 'Choir'],
+  // The button beside one day may belong to the form of another one.
+  ['Book Saturday 9 January', ['Saturday 9 January', 'day: 2027-01-17'], 'OK', 'Saturday 9 January · 2027-01-17'],
   // Whatever else lies in the basket was sent as well.
   ['Order soup and jam', ['Your basket · Soup 1 · Jam 1 · Lobster 1'], 'On their way.', 'Soup 1 · Jam 1 · Lobster 1'],
   [

@@ -68,11 +68,14 @@ export function orderedIn(
       )
       .flatMap((part) => (isSentence.test(part) ? part : thingsOf(withoutField(part)))),
   )
+  // What a form sends as its day is told, also where the page names another one beside it.
+  const isOtherDay = (part: string) =>
+    /^20\d\d-\d\d-\d\d$/.test(part) && !daysNamed(known).some((day) => daysNamed(part).includes(day))
   // Beside “Soup 1” there is “Bread 1”, and beside Thursday Monday, be it in a row of its own.
   const alone = rows.flatMap((parts) => (parts.length === 1 ? parts : []))
   const things = rows.flatMap((parts) => {
     const kinds = new Set((parts.length === 1 ? alone : parts).filter(isNews).map(kindOf))
-    return parts.filter((part) => isNews(part) || (kindOf(part) !== '' && kinds.has(kindOf(part))))
+    return parts.filter((part) => isNews(part) || isOtherDay(part) || (kindOf(part) !== '' && kinds.has(kindOf(part))))
   })
   // “Book a table” is what was pressed to get there, and “A table for three” says what “Three” does.
   const isSaidAgain = (thing: string) => things.some((other) => other !== thing && isIn(plain(other), plain(thing)))
