@@ -133,6 +133,12 @@ test.each([
   expect(run.answers?.get(1)).toEqual(['Booked'])
 })
 
+test('whoever reads what a site answers hears of another day that stood there for a moment, and of no “Please wait”', () => {
+  const { run, task } = afterSending('Saturday, 9 January', 'Please wait\nSaturday is full: come on 17 January')
+  lvRememberSnap21(task, pageOf('Thank you'), run)
+  expect(run.answers?.get(1)).toEqual(['Thank you', 'Saturday is full: come on 17 January'])
+})
+
 test('whoever reads what a site answers hears the end of long thanks too', () => {
   const liked = Array.from({ length: 200 }, (_, at) => `Guest ${String.fromCodePoint(0x4e00 + at)} liked the walk`)
   const { run } = afterSending('Saturday', ['Thank you', ...liked, 'Saturday was full: come on Sunday'].join('\n'))

@@ -3,6 +3,7 @@ import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Came, Performed, Run, Snapshot } from '#browser/task/task-record'
 import { countDeeds, hasWorked, isSameSite, mainOf, placeOf } from '#browser/task/what-was-sent'
 import { sumIn } from '#rules/money'
+import { daysNamed } from '#rules/pages/calendar-days'
 import { dateOrderOn } from '#rules/pages/date-order'
 import { hostOf, isIn } from '#rules/pages/question-before-sending'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
@@ -74,7 +75,11 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const behind = newsOn({ ...page, text: textBehind(page), elements: [] }, run, known, most.news)
   const moved = movedTo(page, run, run.pressedOn?.get(deeds))
   const unmoved = new Set([...known].filter((form) => !moved.has(form)))
-  const all = [...newsOn(page, run, unmoved, most.answer), ...behind]
+  const now = [...newsOn(page, run, unmoved, most.answer), ...behind]
+  // “Saturday was full: come on Sunday, 17 January” may stand there for two seconds. All else is true only as the page says it in the end.
+  const passed =
+    run.answers?.get(answered.id)?.filter((line) => !now.includes(line) && daysNamed(line).length > 0) ?? []
+  const all = [...now, ...passed]
   if (all.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, all]])
   const here = new Set(linesOf(page, page.text).lines.map(({ form }) => form))
   const gone = [...known].filter((form) => !here.has(form))
