@@ -17,8 +17,8 @@ interface Pressed {
   sent: readonly (readonly string[])[]
 }
 
-/** Of a gallery that asks for more than that at once, the rest is read. */
-const mostTold = 5
+/** Of a gallery that asks for more than that at once, the rest is read. So is what is too long to be told: its number may stand at the end. */
+const mostTold = { requests: 5, letters: 500 }
 
 export function openNextNumber(): NextNumber {
   /** By the name of a control its latest presses, the last one first. Of “Page 3” the number counts on as well. */
@@ -35,7 +35,10 @@ export function openNextNumber(): NextNumber {
       // Nobody is told of anything else before it is done.
       if (cause.kind !== 'press') return []
       const [last, older] = pressesOf(cause).filter(({ at }) => at !== momentOf(cause))
-      return (last?.sent ?? []).flatMap((lines) => goneOn(lines, last!, older)).slice(0, mostTold)
+      return (last?.sent ?? [])
+        .flatMap((lines) => goneOn(lines, last!, older))
+        .filter((lines) => lines.join('\n').length <= mostTold.letters)
+        .slice(0, mostTold.requests)
     },
     forget: () => presses.clear(),
   }

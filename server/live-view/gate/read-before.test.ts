@@ -49,6 +49,8 @@ test.each<[labels: string, sent: string, next: string, isTold: boolean]>([
   ['Next, Next, Next', '/list?from=10&draw=1, /list?from=20&draw=2', '/list?from=30&draw=3', true],
   ['Next, Next, Next', '/list?from=10&draw=1, /list?from=20&draw=2', '/list?from=30&draw=2', false],
   ['Next, Next, Next', '/list?from=10&by=day, /list?from=20&by=day', '/list?from=30&by=week', false],
+  // Behind five hundred letters nobody would read it.
+  ['Next, Next, Next', '/list?by=…&n=1, /list?by=…&n=2', '/list?by=…&n=3', false],
   ['Page 2, Page 3, Page 4', '/trip?page=2, /trip?page=3', '/trip?page=4', true],
   ['Next, Next, Reserve', '/trip?seats=1, /trip?seats=2', '/trip?seats=3', false],
 ])(
@@ -60,10 +62,11 @@ test.each<[labels: string, sent: string, next: string, isTold: boolean]>([
       Cause,
       Cause,
     ]
-    const [one = '', two = ''] = sentBefore.split(', ')
+    const long = '-'.repeat(500)
+    const [one = '', two = ''] = sentBefore.replaceAll('…', long).split(', ')
     before.note(first, sent(`GET ${one}`))
     before.note(second, sent(`GET ${two}`))
-    expect(before.has(third, sent(`GET ${next}`))).toBe(isTold)
+    expect(before.has(third, sent(`GET ${next.replace('…', long)}`))).toBe(isTold)
     const told = before.nextOf(third).map(([address, ...along]) => [address, along.join('&').replaceAll(': ', '=')])
     expect(told.some((lines) => lines.filter(Boolean).join('?') === `Sent: GET a.example${next}`)).toBe(isTold)
   },

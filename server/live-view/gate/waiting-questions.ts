@@ -9,7 +9,7 @@ import { clueOf } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
 import { isKey, plain } from '#rules/pages/site-words'
 import { goesAlong, headersTold } from '#rules/pages/what-is-sent'
-import { cut, oneLine } from '#rules/text'
+import { oneLine } from '#rules/text'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Hands } from '../as-whom/who-acts'
 import { askedWith } from './asked-with'
@@ -479,9 +479,7 @@ const withoutKeys = (content: string) =>
 /** “The seventh photo books” holds for who only waits, too. */
 const goesOn = 'Sent again and again by itself, with the next number each time\n'
 const toldNext = (lines: readonly string[]) =>
-  `Sent next, if it goes on as before: ${cut(oneLine(lines.join(' / ')).replace(/^Sent: /, ''), mostNext)}`
-/** In letters. */
-const mostNext = 500
+  `Sent next, if it goes on as before: ${oneLine(lines.join(' / ')).replace(/^Sent: /, '')}`
 
 const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => ({
   ...{ kind, label, filled, around: '', page: { url, text: '' } },
