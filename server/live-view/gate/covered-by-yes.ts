@@ -73,7 +73,9 @@ export function coveredBy(
   // The yes was for the press itself, or this has waited for the same answer: many a site counts the click before it books.
   const isWithIt = latestYes.isShown || latestYes.others.includes(request)
   const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
-  const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
+  const isPaid =
+    isPayment(latestYes) &&
+    (completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked)))
   // Once an order has left, most shops fetch how it stands. And many a page tells with each press that somebody is there.
   const isBeside = saysNothing(request) || (departures.hasDeeds() && mayBeItsState(request, latestYes))
   if (!isSame && !isPaid) return isBeside ? 'more' : null
@@ -138,6 +140,9 @@ export const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${ki
 /** This is no request, but a press that is about to be made (`foresee`). */
 export const isPress = ({ method }: Sending) => method === aPress
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
+
+/** A site may also lead elsewhere only to count something, or tell a name there. Whoever agrees to that has paid nothing. */
+const isPayment = ({ question, asked: { label } }: Yes) => sumIn(question) !== '' || speaksOfDeed(label)
 
 /**
  * In most shops one pays in the frame of a provider. Once that has the money, the shop itself sends the order. If the user were asked again and said no, they

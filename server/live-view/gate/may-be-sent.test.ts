@@ -1057,6 +1057,17 @@ test.each<[what: string, to: string, text: string, asked: number, till?: string]
   expect(await payAndSend('yes', to, text, till)).toEqual([2 - asked, asked])
 })
 
+test('who lets another site have their name has paid for nothing, and orders nothing by that', async () => {
+  const tell = (url: string, said: string) =>
+    gate.weigh(unpack('request', 'POST', url, said), { letOut: async () => out.push(url) > 0, drop: () => undefined })
+  begin('Go on', { filled: [['Name', 'Ann Lee']] })
+  tell('https://b.example/who', 'name=Ann+Lee')
+  await vi.waitFor(() => expect(gate.held()).toHaveLength(1))
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  tell('https://a.example/orders', 'lamp=L5')
+  expect([out, gate.held()]).toMatchObject([['https://b.example/who'], [{ label: 'Go on' }]])
+})
+
 test('whoever has paid once gets one order for it: what their shop sends after that is read', async () => {
   await payAndSend('yes', 'https://a.example/orders', '')
   send('/passes', '{"months":12}')
