@@ -2038,7 +2038,11 @@ test('beside a plain order the user isn’t asked about what its page keeps aski
   expect([out, gate.held().length, gate.held()[0]?.isSure]).toEqual([['{"lamp":4}'], 1, undefined])
 })
 
-test('behind a yes to one hour, another one that the page has told before is read', async () => {
+test.each([
+  ['half a second later', ['evening'], ['morning'], ['evening']],
+  ['at once', ['evening', 'morning'], [], []],
+  ['in its place', ['morning'], [], []],
+])('behind a yes to one hour, another one that the page has told before is read: %s', async (_, first, later, left) => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   const tell = (hour: string) => send('/now', `{"hour":"${hour}"}`)
   for (const hour of ['morning', 'evening', 'morning', 'evening']) {
@@ -2049,12 +2053,12 @@ test('behind a yes to one hour, another one that the page has told before is rea
   begin('Evening', read)
   gate.foresee({ letOut: async () => true, drop: () => undefined })
   await gate.answer(gate.held()[0]!.id, 'yes')
-  tell('evening')
+  first.forEach(tell)
   await gathered()
   now += 500
-  tell('morning')
+  later.forEach(tell)
   await gathered()
-  expect([out, gate.held().length]).toEqual([['{"hour":"evening"}'], 1])
+  expect([out, gate.held().length]).toEqual([left.map((hour) => `{"hour":"${hour}"}`), 1])
 })
 
 test('of a page that tells its site ever new things all is read, one by one at first and then much in one go', async () => {

@@ -18,6 +18,8 @@ export interface ReadBefore {
    * a busy computer, seconds may have gone by since.
    */
   has(cause: Cause, it: Sending, isOfChoice?: boolean, sentAt?: number): boolean
+  /** It opens the link that was pressed, whose address was read with it. */
+  isOfLink(cause: Cause, it: Sending): boolean
   /** It has only other numbers than what was read, as where a page shows one photo after the other by itself. */
   countsOn(cause: Cause, it: Sending): boolean
   /** What that press will send if it goes on as before. Whoever reads it has to be told of that. */
@@ -59,7 +61,13 @@ export function openReadBefore(): ReadBefore {
       })
     )
   }
+  const isOfLink = (cause: Cause, it: Sending) =>
+    leavesUnread(
+      'the address of the link that was pressed',
+      isItsLink(cause, it) && [...headersTold(it), ...goesAlong(it)].every((line) => along.has(line)),
+    )
   return {
+    isOfLink,
     note(cause, it) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
       const lines = linesOf(cause, it)
@@ -85,10 +93,7 @@ export function openReadBefore(): ReadBefore {
           !isOfChoice && isPartOfPage(cause, it, sentAt, names, pictures),
         ) ||
         leavesUnread('what goes on counting', goesOnByItself(cause, it) && goesOn(lines)) ||
-        leavesUnread(
-          'the address of the link that was pressed',
-          isItsLink(cause, it) && [...headersTold(it), ...goesAlong(it)].every((line) => along.has(line)),
-        ) ||
+        isOfLink(cause, it) ||
         leavesUnread('what somebody has read there before', known.has(lines.join('\n'))) ||
         leavesUnread(
           'the next number behind the same button',

@@ -257,6 +257,8 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
   function isNew({ cause, phase }: Group, one: One): boolean {
     const { isForetold: wasForetold, isOfChoice } = one
     const { request, sentAt } = one.weighed
+    // What did nothing before may order something behind a yes, such as another hour than was agreed.
+    if (phase === 'press' && cause.isForeseen === 'agreed') return !readBefore.isOfLink(cause, request)
     const tellsIt = isOfChoice && request.values.length === 0
     const isAgreed = phase === 'page' && isAgreedBeside(cause, request)
     const isKnown = readBefore.has(cause, request, tellsIt, sentAt)

@@ -73,7 +73,11 @@ export const saysMore = ({ url, values }: Sending, told: string): boolean =>
   beginsContract(url, told) ||
   values.some(
     ([name, value]) =>
-      isWord.test(value) && !onOrOff.test(value) && !isToken(value) && !isMadeUp(name, value) && !isIn(told, value),
+      isWord.test(value) &&
+      !onOrOff.test(value) &&
+      !isToken(value) &&
+      !isMadeUp(name, value) &&
+      !isIn(plain(told), plain(value)),
   )
 
 /** “/subscriptions/monthly” may be told the very same as “/orders”. */
