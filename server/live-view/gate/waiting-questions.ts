@@ -376,13 +376,16 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       // So they are where another site would learn who they are: the page can't tell what that site makes of it.
       const isOpen = !isRefused && !isOrder && weighed.isGivenAway !== true
       const refused = refusedUntilYes(weighed, cause, isOpen && besides.isShown)
+      // The answer is kept for the next ones (`noteAnswer`), so whoever gives it has to know that.
+      const isRepeated = (agreed !== null || besides.isByPage) && [request, ...besides.others].some(habits.countsOn)
       questions.push({
         ...{ request, told, id: told.id, label, question: told.question, asked, headings, content, refused },
         ...{ others: besides.others, waiting: [waiting], sentAt: weighed.sentAt },
         ...(either && { either }),
         ...(agreed && { isMore: true as const }),
         ...(weighed.isGivenAway && { isGivenAway: weighed.isGivenAway }),
-        ...forReader(request, pressed, isOpen, besides),
+        ...forReader(request, pressed, isOpen, { ...besides, isCounting: isRepeated || besides.isCounting === true }),
+        ...(isRepeated && { isRepeated }),
         ...(isOpen && !weighed.isGivenAway && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),

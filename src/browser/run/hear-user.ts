@@ -101,7 +101,7 @@ async function ask(
   { isAnew = false, ...consent }: Pick<Consent, 'name' | 'kind' | 'isForAll'> & { isAnew?: boolean },
 ): Promise<boolean | null> {
   const told = await inTheirLanguage(job, { ...about, lines: toldOnce(withFewTicked(about.lines, more), more) })
-  const question = [first, withNotes(told, about.lines, conditions, job)].filter(Boolean).join(' ')
+  const question = [first, withNotes(told, about.lines, conditions, job, held)].filter(Boolean).join(' ')
   const picture = () => pictureFor(job, held.id, isAnew)
   return mayDo(job.message, job.run, job.answers, { ...consent, question, picture })
 }
@@ -254,7 +254,13 @@ function wasToldOf({ agreedTo = [] }: Job, { label, lines }: Asked, own: readonl
 }
 
 /** The question with our own notes below the lines of the page. */
-function withNotes(told: Told, all: readonly string[], conditions: Conditions | null, { task, run }: Job): string {
+function withNotes(
+  told: Told,
+  all: readonly string[],
+  conditions: Conditions | null,
+  { task, run }: Job,
+  { isRepeated }: HeldSending,
+): string {
   const words = browserSays(task)
   const { lines = [], unread, unpriced } = conditions ?? {}
   // These were read without the user's account, and somebody who is known there may be offered something else.
@@ -267,6 +273,7 @@ function withNotes(told: Told, all: readonly string[], conditions: Conditions | 
     ...replaced.map(([, old]) => words('question.replaces', { words: literal(unquoted(old)) })),
     ...quotes(told.lines.filter(isForNobody), words).map((line) => words('question.asNobody', { words: line })),
     ...(early ? [words('question.early', { words: early })] : []),
+    ...(isRepeated ? [words('question.repeated')] : []),
     ...(unread ? [words('question.unread', { what: literal(unquoted(unread)) })] : []),
     ...(unpriced ? [words('question.unpriced', { what: literal(unquoted(unpriced)) })] : []),
     ...(!unread && !unpriced && isPriceless(told) ? [words('question.priceless')] : []),

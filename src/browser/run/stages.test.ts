@@ -821,12 +821,12 @@ test('who writes in German is asked in German', async () => {
   sends = true
   looks = ['Lamps']
   const asked = { way: 'press', label: 'Kaufen', does: 'sends', to: 'shop.example', from: '', lines: ['Name: Ann'] }
-  question = { ...question, asked } as HeldSending
+  question = { ...question, asked, isRepeated: true } as HeldSending
   const ending = run([more], 'Such bitte den Preis der Lampe und kauf sie')
   const { confirm74 } = await vi.waitUntil(card).then((found) => found!)
   expect(confirm74!.buttons.map(({ label }) => label)).toEqual(['Ja, mach es', 'Nein, nicht'])
   expect(await answer('deny')).toBe(
-    '„Kaufen“ sendet dies an shop.example: Soll ich das tun?\n- „Name: Ann“\n- Was es kostet, steht nicht auf der Seite.',
+    '„Kaufen“ sendet dies an shop.example: Soll ich das tun?\n- „Name: Ann“\n- Die Seite schickt das von selbst immer wieder, jedes Mal mit der nächsten Zahl. Deine Antwort gilt für all das.\n- Was es kostet, steht nicht auf der Seite.',
   )
   await ending
 })

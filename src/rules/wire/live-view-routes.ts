@@ -361,6 +361,8 @@ export interface HeldSending {
   isSince?: true
   /** The page has said the same before it was pressed, and since then its numbers only count on. */
   hasBegun?: true
+  /** The page goes on sending it by itself with the next numbers, and one answer holds for these as well. */
+  isRepeated?: true
   /** The user has said yes to the press, and only what goes along says more than they were told. */
   isMore?: true
   /** Another site would get to know by it who the user is, or perhaps only what they look for. The press itself has gone its way. */
