@@ -127,20 +127,24 @@ test.each([
   // Another hour stands there, and it wasn't chosen.
   ['10:30', '11:00', '10:30'],
   ['2 adults', '1 room', '2 adults'],
-])('what was chosen by “%s”, whose button is called “%s” since then, is told as “%s”', (first, later, told) => {
-  const pageWith = (...controls: string[]): Press['page'] => ({
-    ...{ url: 'https://a.example/', text: ['Your flight', ...controls].join('\n') },
-    elements: controls.map((text) => ({ text })),
-  })
-  const press = { kind: 'press', around: '', filled: [] } as const
-  const steps: Press[] = [
-    { ...press, label: first, page: pageWith(first, 'Book now') },
-    { ...press, label: 'Apply', page: pageWith(first, 'Book now', 'Apply') },
-    { ...press, label: 'Book now', page: pageWith(later, 'Book now') },
-  ]
-  const last = steps.reduce<Press | undefined>((latest, now) => ledTo(now, latest), undefined)
-  expect(last?.chosen).toEqual([told])
-})
+  ['Room 12', 'Room 14', 'Room 12', 'You have chosen Room 12'],
+])(
+  'what was chosen by “%s”, whose button is called “%s” since then, is told as “%s”',
+  (first, later, told, says = 'Your flight') => {
+    const pageWith = (...controls: string[]): Press['page'] => ({
+      ...{ url: 'https://a.example/', text: [says, ...controls].join('\n') },
+      elements: controls.map((text) => ({ text })),
+    })
+    const press = { kind: 'press', around: '', filled: [] } as const
+    const steps: Press[] = [
+      { ...press, label: first, page: pageWith(first, 'Book now') },
+      { ...press, label: 'Apply', page: pageWith(first, 'Book now', 'Apply') },
+      { ...press, label: 'Book now', page: pageWith(later, 'Book now') },
+    ]
+    const last = steps.reduce<Press | undefined>((latest, now) => ledTo(now, latest), undefined)
+    expect(last?.chosen).toEqual([told])
+  },
+)
 
 test.each([' ', '\n'])(
   'a form that a row of a list has opened tells the price of that row alone, and not of the others: %j',
@@ -190,4 +194,19 @@ test('whoever wants one more of a thing in the cart orders all others there as w
   const now: Press = { ...press, label: 'Order', around: 'Cart · Soup 18 €', page: pageWith('Soup 18 €') }
   const { lines } = tell(unpack('request', 'POST', 'https://a.example/orders', 'name=Ann'), ledTo(now, before))
   expect(lines.join()).toContain('Bread 4 €')
+})
+
+test('of two questions with the answer “None”, each is told as it is answered by now', () => {
+  const names = ['Full', 'None', 'One bag', 'None']
+  const pageWith = (...set: number[]): Press['page'] => ({
+    ...{ url: 'https://a.example/', text: 'Insurance\nFull\nNone\nLuggage\nOne bag\nNone\nBook now' },
+    headings: ['Insurance', 'Luggage'],
+    elements: names.map((text, at) => ({ text, type: 'radio', value: set.includes(at) ? 'checked' : 'unchecked' })),
+  })
+  const press = { kind: 'press', filled: [], around: '' } as const
+  const before: Press = { ...press, label: 'None', page: pageWith(0, 2) }
+  const pickedAt = (...set: number[]) => ledTo({ ...press, label: 'Book now', page: pageWith(...set) }, before).picked
+  expect(pickedAt(1, 2)).toEqual([['Insurance', 'None']])
+  expect(pickedAt(0, 3)).toEqual([['Luggage', 'None']])
+  expect(pickedAt(0, 2)).toEqual([])
 })

@@ -10,6 +10,7 @@ import {
   headingOf,
   isControl,
   isIn,
+  linesOf,
   nearestHeadings,
   notIn,
   onlyGoesOn,
@@ -69,7 +70,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     costBefore: cost,
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame).map((one) => calledNow(one, page, now.page)),
-    picked: pickedUpTo(latest, now.page),
+    picked: pickedUpTo(latest, now),
     ...(countOf(now.label, page.elements) === 0 && { isOpened: true as const }),
     setBefore: setUpTo(latest, now.page),
     ...(isOnWay(label) && latest.thing && { thing: latest.thing }),
@@ -228,19 +229,34 @@ function withMonth({ label, around }: Press): string {
   return isFirst ? `${month}${label}${month.endsWith('月') ? '日' : '일'}` : `${label} ${month}`
 }
 
-/** Only as long as it is set there: what was set in earlier steps is known by `setUpTo`. */
-function pickedUpTo(latest: Press, { elements = [] }: Press['page']): Press['picked'] {
-  const isSet = (label: string) =>
-    elements.some((one) => one.text === label && [one.type, one.role].includes('radio') && one.value === 'checked')
-  const [heading = ''] = nearestHeadings(latest)
-  return [...(latest.picked ?? []), [heading, latest.label] as const].filter(([, label]) => isSet(label))
+/**
+ * Of what was chosen there, all that is set by now, each with its own heading: two questions may have the answer “None”. What was set in earlier steps is known by
+ * `setUpTo`.
+ */
+function pickedUpTo(latest: Press, now: Press): Press['picked'] {
+  const { page } = now
+  const labels = [...(latest.picked ?? []).map(([, label]) => label), latest.label]
+  const radios = page.elements?.filter(({ type, role }) => [type, role].includes('radio')) ?? []
+  const lines = linesOf(page)
+  const headingOver = (one: (typeof radios)[number]) => {
+    const alike = radios.filter(({ text }) => text === one.text)
+    const places = lines.flatMap((line, at) => (isIn(line, one.text) ? at : []))
+    if (alike.length > 1 && alike.length !== places.length) return ''
+    const end = alike.length > 1 ? places[alike.indexOf(one)]! + 1 : undefined
+    const upTo = { ...page, text: lines.slice(0, end).join('\n') }
+    return nearestHeadings({ ...now, label: one.text, page: upTo })[0] ?? ''
+  }
+  const isPicked = ({ text, value }: (typeof radios)[number]) => value === 'checked' && labels.includes(text)
+  return radios.filter(isPicked).map((one) => [headingOver(one), one.text])
 }
 
 /** “1 guest” opens a window to set how many come, and is called “2 guests” from then on. The control before it is still the same. */
 function calledNow(label: string, before: Press['page'], now: Press['page']): string {
   const [old = [], controls = []] = [before, now].map(({ elements = [] }) => elements.map(({ text }) => text))
   const place = old.indexOf(label)
-  if (place < 0 || controls.includes(label) || isHour(label) || namesDay(label) || isSeat(plain(label))) return label
+  const isOther = isHour(label) || namesDay(label) || isSeat(plain(label))
+  // “Room 12” may be no button any more where “Room 14” is offered beside it.
+  if (place < 0 || isOther || isIn(now.text, label)) return label
   const next = controls[place > 0 ? controls.indexOf(old[place - 1]!) + 1 : 0] ?? ''
   const [one, other] = [startsIn(label), startsIn(next)]
   const isSame = one !== '' && other !== '' && (one.startsWith(other) || other.startsWith(one))
