@@ -1500,6 +1500,7 @@ test.each([
     '[Harbour {dark green}] [Quay {red}]\n[… {grey}] [… {black}]',
     false,
   ],
+  ['[Harbour {orange, HERE}] [Quay {blue}]', '[Harbour {grey}] [Quay {blue}]', false],
   ['Next film in 92 s\n14 people look on\n0:09', 'Next film in 88 s\n9 people look on\n0:05', false],
 ])(
   'what a press sends is read once more where its page has turned from “%s” to “%s” meanwhile: %s',

@@ -405,7 +405,9 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     const stood = times < most.turns && group?.isLeft === isBeingLeft() && (await group.stood)
     const words = stood && ((group.isLeft && lastWords()) || (await wordsNow()))
     if (!group || !words || groups.get(key) !== group) return false
-    const news = [...changesIn(withLoneNumbers(stood), withLoneNumbers(words)), ...anyTurnedIn(stood, words)]
+    // Many a button is switched off until its site has answered, and fades to grey.
+    const turned = anyTurnedIn(stood, words).filter((one) => !/\{grey[,}]/.test(one))
+    const news = [...changesIn(withLoneNumbers(stood), withLoneNumbers(words)), ...turned]
     if (news.length === 0) return false
     turns.set(key, times + 1)
     begin(key, group, group.all)
