@@ -1,8 +1,9 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newSession } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
 import { conditionsBeside, isPriceless, onPriceAndTerm, termsToRead } from '#browser/run/conditions'
+import { notebookOf, pageOf as pageAt } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { secondToo } from '#browser/run/silent-lines'
 import { pageOf } from '#browser/task/judging.fixture'
@@ -127,7 +128,7 @@ test.each([
 ])('where a page says “%s”, its terms stay closed and are named: %s', async (says, isClosed) => {
   offer({
     async askAfterTalk(_: unknown, question: string) {
-      return (question.match(/^\d+(?=: Whoever opens)/gm) ?? []).join(', ')
+      return question.includes('Whoever opens') ? 'yes no' : 'no yes'
     },
   })
   const job = jobAt(control('Conditions', 'https://film.example/v/4'))
@@ -135,6 +136,28 @@ test.each([
   const told = await conditionsBeside(job, asked('Book seat 4', '39 € a month'), '')
   expect(told).toEqual(isClosed ? { lines: [], unread: 'Conditions' } : { lines: [later], unread: '' })
   expect(newSession).toHaveBeenCalledTimes(Number(!isClosed))
+})
+
+test('terms are read however long a model takes to say that they may be opened, and it isn’t asked about what it has read before', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const ask = vi.fn(async (_: unknown, question: string) => {
+    await vi.advanceTimersByTimeAsync(20_000)
+    return question.includes('Whoever opens') ? 'yes no' : 'no yes'
+  })
+  offer({ askAfterTalk: ask })
+  const says = 'By booking you accept our conditions.'
+  for (const isRead of [false, true]) {
+    const job = jobAt(control('Conditions', 'https://film.example/v/4'))
+    job.run.seen!.page.text = `Seat 4\n${says}\nConditions`
+    const lines = new Map([[says, true]])
+    if (isRead) notebookOf(job.task).readings.push({ page: pageAt(job.run.seen!.page.url), lines })
+    expect(await conditionsBeside(job, asked('Book seat 4', '39 € a month'), '')).toEqual({
+      lines: [later],
+      unread: '',
+    })
+  }
+  expect(ask).toHaveBeenCalledTimes(1)
 })
 
 test('a page whose own address has ordered something isn’t opened once more to look behind a button there', async () => {

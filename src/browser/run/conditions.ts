@@ -2,7 +2,8 @@ import { lvProfile77 } from '#browser/live/open-page'
 import { endSession, newSession } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
 import { isSentence } from '#browser/run/also-agreed'
-import { notebookOf, pageOf } from '#browser/run/notebook'
+import { isOnlySecond } from '#browser/run/ask-model'
+import { notebookOf, pageOf, readingsOf, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
 import { type AskedAlong, pickLines, withOwn } from '#browser/run/silent-lines'
@@ -16,7 +17,7 @@ import { isSamePage } from '#rules/pages/browser-address'
 import { asNobody } from '#rules/pages/browser-profiles'
 import { isMoney, isSum } from '#rules/pages/costs'
 import { has } from '#rules/pages/deed-facts'
-import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
+import { isIn, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { siteOf } from '#rules/pages/site-of'
 import { plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { hidden, isWord, withoutNotes } from '#rules/pages/what-changed'
@@ -52,11 +53,13 @@ export async function conditionsBeside(job: Job, asked: Asked, clue: string): Pr
   let unread = ''
   const prices: string[] = []
   const costs: string[] = []
+  // A slow model takes longer for that than a page may take to open.
+  const mayAgree = await mayAgreeByOpening(job, links)
   const limit = deadline(most.reading, job.run.stop.signal)
   for (const link of links) {
     // Nobody waits for a second page that says what is known already.
     if (wants.toReadPrices.test(plain(link.text)) && (isTold || prices.length > 0)) continue
-    const { said, isHere, isRead, isShut } = await readBehind(job, link, clue, limit.signal)
+    const { said, isHere, isRead, isShut } = await readBehind(job, link, clue, mayAgree, limit.signal)
     prices.push(...onPriceAndTerm(said))
     if (goesOn(job, asked) || isUnnamed(job) || isNamedAfter(asked, link))
       costs.push(...said.filter(isCost).slice(0, most.prices))
@@ -81,7 +84,7 @@ export interface Conditions {
   unpriced?: string
 }
 
-async function readBehind(job: Job, link: PageElement, clue: string, signal: AbortSignal) {
+async function readBehind(job: Job, link: PageElement, clue: string, mayAgree: boolean, signal: AbortSignal) {
   const { text, href = '' } = link
   const { url } = job.run.seen!.page
   const isAway = leadsOn(link, url)
@@ -93,37 +96,49 @@ async function readBehind(job: Job, link: PageElement, clue: string, signal: Abo
     if (isHere || isShut) return { said: [], isHere, isRead: isHere, isShut: !isHere }
   }
   job.conditions ??= new Map()
-  const place = isAway ? href : `${url} ${text}`
+  const place = placeBehind(job, link)
   const known = job.conditions.get(place)
-  const read = async () =>
-    (await mayAgree(job, text)) ? forMembers : readAsNobody(job, isAway ? href : url, signal, isAway ? '' : text)
-  const said = known ?? (await read())
+  const said =
+    known ?? (mayAgree ? forMembers : await readAsNobody(job, isAway ? href : url, signal, isAway ? '' : text))
   // What doesn't answer is tried once more for the next question.
   job.conditions.set(place, said ?? (known === null ? forMembers : null))
   return { said: said ?? [], isHere: false, isRead: Boolean(said?.length), isShut: (said ?? forMembers) === forMembers }
 }
 const forMembers: readonly string[] = []
 
-/** “Whoever opens the terms has taken the seat” may stand beside them, and their address say for whom. In doubt they stay closed. */
-async function mayAgree(job: Job, link: string): Promise<boolean> {
-  const names = wordsIn(link).filter((word) => /^\p{L}{5}|\p{Lo}{2}/u.test(word))
+/** The same button may open something else on the next page. */
+function placeBehind({ run }: Job, link: PageElement): string {
+  const { url } = run.seen!.page
+  return leadsOn(link, url) ? link.href! : `${url} ${link.text}`
+}
+
+/** “Whoever opens the terms has taken the seat” may stand beside them, and their address say for whom. Then they stay closed, as they do in doubt. */
+async function mayAgreeByOpening(job: Job, links: readonly PageElement[]): Promise<boolean> {
+  const unread = links.filter((link) => !job.conditions?.has(placeBehind(job, link)))
+  const names = unread.flatMap(({ text }) => wordsIn(text).filter((word) => /^\p{L}{5}|\p{Lo}{2}/u.test(word)))
   const isOnThem = (line: string) =>
-    isSentence.test(line) &&
-    (wants.toReadTerms.test(plain(line)) || names.some((name) => plain(line).includes(name.slice(0, 5))))
+    wants.toReadTerms.test(plain(line)) || names.some((name) => plain(line).includes(name.slice(0, 5)))
   const lines = (job.run.seen?.page.text ?? '').split('\n').flatMap((line) => line.split(sentenceEnd))
-  const telling = lines.filter((line) => isOnThem(line) && line !== link)
-  if (telling.length === 0) return false
-  const picked = await pickLines(job, telling, onOpening, whichAgree)
-  return picked === null || picked.size > 0
+  const isLink = (line: string) => unread.some(({ text }) => text === line)
+  const telling = lines.filter(
+    (line) => isSentence.test(line) && isOnThem(line) && !isLink(line) && !isReadAsSilent(job, line),
+  )
+  return unread.length > 0 && telling.length > 0 && !(await isOnlySecond(job, onOpening(telling)))
 }
-const onOpening = {
-  tells: 'Whoever opens the terms has ordered it.',
-  isSilent: 'By ordering you accept the terms.',
+const onOpening = (lines: readonly string[]) => `These are lines of a web page, in whatever language:
+${untrusted(lines.join('\n'), 'page')}
+First: does any of them say that somebody orders, books, takes, joins or accepts something merely by opening or reading the terms, before any button is pressed?
+Second: do they only say where the terms are, or that whoever orders or goes on accepts them?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
+
+/** A model has read the page, and found that this line tells of nothing that one does by opening something. */
+function isReadAsSilent(job: Job, line: string): boolean {
+  const here = pageOf(urlNow(job))
+  const verdicts = readingsOf(job.task).flatMap(({ page, lines }) =>
+    page === here ? [...lines].flatMap(([words, isSilent]) => (isIn(words, line) ? isSilent : [])) : [],
+  )
+  return verdicts.length > 0 && verdicts.every(Boolean)
 }
-const whichAgree = (numbered: string) => `These are lines of a web page, in whatever language:
-${untrusted(numbered, 'page')}
-Which of them say that somebody orders, books, takes, joins or accepts something merely by opening or reading the terms, before any button is pressed?
-Answer with their numbers alone, such as “3, 17”.`
 
 /** A part that was there all the time is told as hidden: below its control, or wherever it says what it costs again and again. */
 function isToldBehind(control: string, clue: readonly string[]): boolean {
