@@ -95,3 +95,13 @@ test('an hour that the page has filled in, and now fills in otherwise, is anothe
   expect(next).toEqual([{ told: 'Fri 8 Jan 10:00', next: 'Sat 9 Jan 18:30' }])
   expect(refilledIn(told, set('Fri 8 Jan 10:00'), set('Fri 8 Jan 10:00'))).toEqual([])
 })
+
+test.each([
+  [['Small', 'Blue'], ['Small', 'Red'], [{ told: 'Blue', next: 'Red' }]],
+  // What was told has gone, and no other value has come in its place.
+  [['Small', 'Blue'], ['Small', ''], []],
+])('of two fields that are both called “Choose”, with %j and then %j, each is known by its place', (old, own, next) => {
+  const page = (values: string[]) =>
+    ({ elements: values.map((value) => ({ text: 'Choose', value })) }) as { elements: PageElement[] }
+  expect(refilledIn(['Blue'], page(old), page(own))).toEqual(next)
+})

@@ -97,9 +97,13 @@ export function refilledIn(
   now: Pick<Snapshot, 'elements'>,
 ): Change[] {
   const isTold = (value: string) => value.length > 2 && told.some((line) => isIn(line, value))
-  return before.elements.flatMap(({ text, value = '' }) => {
-    const values = now.elements.flatMap((one) => (one.text === text && one.value) || [])
-    return isTold(value) && values[0] && !values.includes(value) ? [{ told: value, next: values[0] }] : []
+  // Many a form has two fields of one name, or of none. Of these only the place tells which is which.
+  return [...new Set(before.elements.map(({ text }) => text))].flatMap((name) => {
+    const [old = [], own = []] = [before, now].map(({ elements }) =>
+      elements.flatMap(({ text, value }) => (text === name && value ? value : [])),
+    )
+    if (old.length !== own.length) return []
+    return old.flatMap((value, at) => (isTold(value) && !own.includes(value) ? [{ told: value, next: own[at]! }] : []))
   })
 }
 
