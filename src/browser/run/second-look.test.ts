@@ -173,10 +173,11 @@ test('where something is ordered, the user is asked about an hour or a seat, wha
   expect(await onlyLooks(jobFor(true), { ...held, label: '14:30', saysOnlyWhen: true })).toBe(true)
   // Nor by one that leaves while a name is typed, unless a number goes along.
   for (const [along, isLook] of [
-    ['op: ping', true],
-    ['op: ping 14', false],
+    ['ws/v1\nop: ping', true],
+    ['ws\nop: ping 14', false],
+    ['hours/1430\nop: ping', false],
   ] as const) {
-    const clue = `Typed: Ann Lee\nThe page says: [☑ 14:30] Name [Ann Lee {HERE}]\nSent: SEND a.example/ws\n${along}`
+    const clue = `Typed: Ann Lee\nThe page says: [☑ 14:30] Name [Ann Lee {HERE}]\nSent: SEND a.example/${along}`
     expect([along, await onlyLooks(jobFor(true), { ...held, label: '14:30', clue })]).toEqual([along, isLook])
   }
 })

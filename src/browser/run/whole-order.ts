@@ -34,7 +34,9 @@ export function wholeOrder(
 
 /** Something was typed since the hour was pressed, and no number goes along: a page that keeps in touch says so every few seconds. */
 const isLaterTalk = (clue: string) =>
-  clue.startsWith('Typed: ') && !sendingsIn(clue).some(([, ...along]) => /\d/.test(along.filter(isSent).join()))
+  clue.startsWith('Typed: ') &&
+  !sendingsIn(clue).some(([way = '', ...along]) => /(?<!\/v)\d/.test([pathIn(way), ...along.filter(isSent)].join()))
+const pathIn = (way: string) => way.replace(/^\S+ [^/]*/, '')
 /** Lines of earlier pages stand behind what is sent. */
 const isSent = (line: string) => !line.startsWith('Before, at ')
 
