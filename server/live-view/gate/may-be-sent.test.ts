@@ -2028,6 +2028,27 @@ test.each([
   },
 )
 
+test('whoever is asked about what a page keeps sending hears that the answer holds for its next numbers', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
+  const beat = (n: number) => send('/news', `{"since":${n}}`)
+  beat(3)
+  begin('Buy now', read)
+  send('/orders', '{"lamp":4}')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  out = []
+  now += 2000
+  beat(4)
+  await gathered()
+  const goesOn = expect.stringMatching(/^Sent again and again by itself, with the next number each time$/m)
+  expect([out, gate.held()]).toMatchObject([[], [{ isRepeated: true, clue: goesOn }]])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  now += 2000
+  beat(5)
+  await gathered()
+  expect([out.length, gate.held()]).toEqual([2, []])
+})
+
 test('beside a plain order the user isn’t asked about what its page keeps asking for', async () => {
   begin('Buy now', read)
   send('/orders', '{"lamp":4}')

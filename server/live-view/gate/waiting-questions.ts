@@ -377,7 +377,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const isOpen = !isRefused && !isOrder && weighed.isGivenAway !== true
       const refused = refusedUntilYes(weighed, cause, isOpen && besides.isShown)
       // The answer is kept for the next ones (`noteAnswer`), so whoever gives it has to know that.
-      const isRepeated = (agreed !== null || besides.isByPage) && [request, ...besides.others].some(habits.countsOn)
+      const isRepeated = (agreed !== null || besides.isByPage) && [request, ...besides.others].some(habits.holdsForNext)
       questions.push({
         ...{ request, told, id: told.id, label, question: told.question, asked, headings, content, refused },
         ...{ others: besides.others, waiting: [waiting], sentAt: weighed.sentAt },

@@ -15,7 +15,7 @@ export interface Habits {
   noteAnswer(it: Sending, say: BesideSay, order: string): void
   answerTo(it: Sending, order: string): BesideSay | undefined
   /** Such an answer would hold for its next numbers, too. */
-  countsOn(it: Sending): boolean
+  holdsForNext(it: Sending): boolean
   /**
    * Its site could have told beforehand what it hears by this, whatever was pressed: the very same has left the page twice already, or its numbers
    * go on as they did. All else may do something, however much it looks like what was said before: a lamp was on, and is to be on again.
@@ -93,7 +93,7 @@ export function openHabits(): Habits {
         answers.set(form, { ...answer, since: [...since, now].slice(-most.latest) })
       return answer.say
     },
-    countsOn(it) {
+    holdsForNext(it) {
       const { form, now } = countedIn(it)
       return now.numbers.length > 0 && (all.has(form) || answers.has(form))
     },
