@@ -194,16 +194,17 @@ function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
     return room > 0
   }
   const priced = withPricesBelow([...(run.pressedOn?.values() ?? [])])
-  return [...shownBefore({ task }, [run.seen?.page.url ?? ''], here).keys()]
+  const before = [...shownBefore({ task }, [run.seen?.page.url ?? ''], here).keys()]
     .flatMap(thingsIn)
-    .map((line) => priced.get(line) ?? line)
-    .toSorted(namesLast)
-    .filter(isLeft)
+    .flatMap((line) => priced.get(line) ?? (isMerePrice(line) ? [] : line))
+  return [...new Set(before)].toSorted(namesLast).filter(isLeft)
 }
+
+/** Of a long list it would be hundreds, and none says of what. */
+const isMerePrice = (line = '') => /^\P{L}*\p{Nd}\P{L}*$/u.test(line) && sumIn(line) !== ''
 
 /** “45 €” may stand in a box of its own below “Month 2”, and by itself it says nothing. */
 function withPricesBelow(pages: readonly Snapshot[]): ReadonlyMap<string, string> {
-  const isMerePrice = (line = '') => /^\P{L}*\p{Nd}\P{L}*$/u.test(line) && sumIn(line) !== ''
   return new Map(
     pages.flatMap(({ text }) => {
       const lines = text.split('\n').map(oneLine)

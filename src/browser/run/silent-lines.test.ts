@@ -93,6 +93,21 @@ test('a clock and a price that go on are read once, but not that something costs
   expect(questions).toHaveLength(2)
 })
 
+test('of a list whose rows differ in their numbers alone, one is read for all', async () => {
+  const rows = Array.from({ length: 400 }, (_, at) => `RO-${at + 1} Filter ${at % 9}.50 € [Reserve]`)
+  for (const [tells, count] of [
+    ['has ordered it', rows.length],
+    ['Filter', 0],
+  ] as const) {
+    job.task = { ...job.task }
+    questions.length = 0
+    answer((question) => numbersOf(question, 'has ordered it', tells))
+    const silent = await silentAmong(job, onPage(...talk, ...rows))
+    expect(questions.join('').length).toBeLessThan(5000)
+    expect(rows.filter((row) => silent.has(row)).length).toBe(count)
+  }
+})
+
 test('a calendar is read once, whichever of its days is chosen, and what is ticked anew is read', async () => {
   answer((question) => numbersOf(question, 'has ordered it'))
   const read = (day: string, tick: string) =>

@@ -91,8 +91,17 @@ async function readNow(
 ): Promise<void> {
   const { readings } = notebookOf(job.task)
   const urls = new Map(lines.map((one) => [one.words, urlOf(one)]))
+  const alike = new Map<string, string[]>()
+  const kindOf = (words: string) => `${urls.get(words)} ${formOf(words)}`
+  for (const words of urls.keys()) alike.set(kindOf(words), [...(alike.get(kindOf(words)) ?? []), words])
   const read = new Map<string, LinesRead>()
-  const pieces = nearestFirst(piecesOf([...urls.keys()], mostAtOnce))
+  // A list may have hundreds of rows that differ in their numbers alone, and one of them tells what all do.
+  const pieces = nearestFirst(
+    piecesOf(
+      Array.from(alike.values(), ([first]) => first!),
+      mostAtOnce,
+    ),
+  )
   for (const piece of pieces) {
     if (job.run.stopped || !isInTime()) break
     const rows = sideBySide(piece)
@@ -112,7 +121,7 @@ async function readNow(
       const isSilent = !telling.has(words)
       const form = formOf(words)
       reading.lines.set(form, isSilent && reading.lines.get(form) !== false)
-      reading.lines.set(words, isSilent)
+      for (const one of alike.get(kindOf(words))!) reading.lines.set(one, isSilent)
       if (!isSilent) keepTelling(job.task, url, words)
     }
   }
