@@ -72,13 +72,18 @@ export function isSingleOrder(text: string): boolean {
     (is(piece, 'and', 'beyond', ...deeds, ...ofOthers) ||
       (is(piece, 'asks') && !is(piece, 'tells')) ||
       (comma >= 0 && at > comma && is(piece, 'some', 'more')))
-  const isOneSentence = /^[^?？!\n;:]+[.!]?$/u.test(own) && !/(?<!\d)\.\s/.test(own)
+  // “At 17:00. Ann Lee, 0770 900 321”
+  const order = own.replace(whoItIsFor, '').replace(/(?<=\d):(?=\d)/g, '.')
+  const isOneSentence = /^[^?？!\n;:]+[.!]?$/u.test(order) && !/(?<!\d)\.\s/.test(order)
   if (!first || !isOneSentence || has(signsIn, first.text) || pieces.some(isMore)) return false
   // “Cancel my appointment”, “Delete the old list”
   if (is(first, 'onsite') && is(first, 'take')) return behind(own, 'onsite') !== null
   const isOrder = is(first, 'errand') && !is(first, 'press') && behind(own, 'errand') !== null
   return isOrder && (bindingOf(first.text) === 'buy' || contact.test(own))
 }
+
+/** Names, numbers and addresses, in a sentence of their own. */
+const whoItIsFor = /(?<=[.!])\s+(?:(?:\p{Lu}|[\d+(]|\S+@)\S*\s*)+$/u
 
 /** A file that comes with the message is for the site, and not to be read here. */
 export const isForSite = (text: string): boolean => placeOf(text) !== '' && behind(text, 'onsite') !== null

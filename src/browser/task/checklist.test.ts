@@ -53,6 +53,17 @@ test('one order is one goal, without the details of whom it is for', async () =>
   ])
 })
 
+test.each([
+  ['Book a table for two at 19:30 on Friday at the Harbour Room. Ann Lee, 0770 900 321', 0],
+  ['Reserviere einen Tisch für zwei am Freitag um 19:30. Jonas Wirth, 0151 2345678', 0],
+  ['Book a table at 19:30. Then tell me the menu. Ann Lee, 0770 900 321', 2],
+  ['Book a table at 19:30 and email Bob. Ann Lee, 0770 900 321', 2],
+])('the goals of “%s” take %i calls', async (order, calls) => {
+  const ask = vi.fn(async () => null)
+  await lvPlanGoals5(order, ...shop, ask)
+  expect(ask).toHaveBeenCalledTimes(calls)
+})
+
 test('ten goals at once, each of them once, and only checks that exist', async () => {
   const goals = Array.from({ length: 13 }, (_, place) => ({
     desc: `Step ${place}`,
