@@ -94,6 +94,19 @@ test('a task that plans and asks in turn has the talk read for none of its quest
   expect([waits[0]! > 10, waits[1]! < 2]).toEqual([true, true])
 })
 
+test('a long prompt that begins alike each time is read once, whatever the time is, where it tells that itself', async () => {
+  const { models, secondsToFirstWord } = slowModel()
+  const stop = new AbortController().signal
+  const rules = 'Plan all steps that can be done on the page. '.repeat(80)
+  const waitFor = async (page: string, tellsTime: boolean) => {
+    await auxCall79(`${rules}\n${page}`, 'Reply with JSON only.', { stop, services: models, tellsTime })
+    vi.setSystemTime(Date.now() + 61_000)
+    return secondsToFirstWord() > 1
+  }
+  expect([await waitFor('Rooms', false), await waitFor('Prices', false)]).toEqual([true, true])
+  expect([await waitFor('Rooms', true), await waitFor('Prices', true)]).toEqual([true, false])
+})
+
 test('a small question behind the talk gets more time than others would have for it', async () => {
   says('A', 'Why is the sky blue?')
   const { models, secondsToFirstWord } = slowModel()

@@ -39,6 +39,11 @@ interface AuxOptions {
   services?: Adapters
   /** Only the model that the user has chosen may hear of it. */
   isPrivate?: boolean
+  /**
+   * The prompt tells the time itself, behind what it says each time. A model at home has that in mind, and would read all of it anew where another minute stands
+   * before it.
+   */
+  tellsTime?: boolean
 }
 
 /**
@@ -48,11 +53,20 @@ interface AuxOptions {
 export async function auxCall79(
   prompt: string,
   system: string,
-  { timeoutMs = 0, leastLength = 2, purpose, stop, services = adapters, isPrivate = false }: AuxOptions = {},
+  {
+    timeoutMs = 0,
+    leastLength = 2,
+    purpose,
+    stop,
+    services = adapters,
+    isPrivate = false,
+    tellsTime = false,
+  }: AuxOptions = {},
 ): Promise<string> {
   const isLong = timeoutMs > PATIENCE.page.whole
   const told = { purpose, standsBack: isQuietWork(stop) }
-  const ways = waysTo(services, smallCall(prompt, system), told, { isLong, isAlone: isPrivate || hasOneModel() })
+  const call = smallCall(prompt, system, tellsTime)
+  const ways = waysTo(services, call, told, { isLong, isAlone: isPrivate || hasOneModel() })
   return firstToSay(leastLength, ways, stop, (way) => askWithin(timeoutMs || 90_000, stop, way))
 }
 
@@ -299,8 +313,8 @@ function waysTo(
   return there.filter((leg) => leg !== 'pollinations' || !circuitOpen85(leg)).map((leg) => keyed[leg])
 }
 
-function smallCall(prompt: string, system: string): ModelCall {
-  const now = guard('Telling a model the time', timeContextLine20, '')
+function smallCall(prompt: string, system: string, tellsTime = false): ModelCall {
+  const now = tellsTime ? '' : guard('Telling a model the time', timeContextLine20, '')
   return {
     payload: [
       { role: 'system', content: [now, ONE_SHOT_SYSTEM, system].filter(Boolean).join('\n') },

@@ -34,6 +34,49 @@ test('a plan knows what the user has said in the chat, and no password of theirs
   expect(asked).toContain(untrusted(letter, 'paste'))
 })
 
+test('what a slow model has read for one plan it needn’t read for the next: the time stands behind that', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-01-01T13:40:00Z') })
+  const asked: string[] = []
+  late.auxCall79 = async (prompt, _, how) => {
+    asked.push(how?.tellsTime ? prompt : '')
+    return ''
+  }
+  for (const text of ['Rooms', 'Prices']) {
+    await planSteps(
+      taskOf('Do it'),
+      { messages: [] } as unknown as Chat,
+      pageOf(text),
+      '',
+      new AbortController().signal,
+    )
+    vi.setSystemTime(Date.now() + 60_000)
+  }
+  vi.useRealTimers()
+  const [start, other] = asked.map((prompt) => prompt.split('It is Friday, January 1, 2027, 13:4'))
+  expect([start!.length, start![0]]).toEqual([2, other![0]])
+  expect(start![0]!.length).toBeGreaterThan(2500)
+})
+
+test('a link of the same site is told without its name, and opened by all of its address', async () => {
+  let asked = ''
+  late.auxCall79 = async (prompt) => {
+    asked = prompt
+    return '{"steps":[{"action":"navigate","url":"/prices?of=tea"}]}'
+  }
+  const links = ['https://shop.example/prices?of=tea', 'https://shop.example.evil.example/', 'https://b.example/prices']
+  const elements = links.map((href, i) => ({ i, tag: 'a', text: `Link ${i}`, href, x: 0, y: 0 }))
+  const page = pageOf('Welcome', { elements: elements as never })
+  const steps = await planSteps(
+    taskOf('Do it'),
+    { messages: [] } as unknown as Chat,
+    page,
+    '',
+    new AbortController().signal,
+  )
+  expect(steps).toEqual([{ action: 'navigate', url: links[0] }])
+  expect(Array.from(asked.matchAll(/href="(.*?)"/g), ([, href]) => href)).toEqual(['/prices?of=tea', ...links.slice(1)])
+})
+
 test.each<[object, object]>([
   [
     { action: 'select', element: 4, value: 'November' },

@@ -7,8 +7,10 @@ import { isPrivateTalk } from '#chats/private-talk'
 import { withoutSecrets } from '#chats/writing/secrets.soon'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { userZone } from '#core/zone'
 import { retrieveFilePassages20 } from '#files/passages'
 import { parseModelJson } from '#rules/answers/replies'
+import { clockTexts } from '#rules/answers/told-to-models'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { thinViewReason } from '#rules/pages/page-view'
@@ -64,6 +66,7 @@ export async function planSteps(
     .flatMap(([message]) => message.pasted ?? [])
     .slice(-3)
     .map((text) => cut(withoutSecrets(text), longest.pasted))
+  const { date, time } = clockTexts(Date.now(), userZone())
   const prompt = [
     rules,
     `What the user has said in this chat:\n${lines.join('\n')}`,
@@ -77,6 +80,7 @@ export async function planSteps(
       `The user has ordered the very same before, and ${task.doneBefore.to} took it. Where its page shows that it stands, say "done". Only where the user wants it a second time is it done again.`,
     ...moreActions(task, page),
     goals.length > 0 && `The goals:\n${goals.join('\n')}`,
+    `It is ${date}, ${time}.`,
     noted.length > 0 && `Noted on the way:\n${untrusted(noted.map((line) => `- ${line}`).join('\n'), 'page')}`,
     sent.length > 0 && `What has gone out already, and is not to be sent again:\n${untrusted(sent.join('\n'), 'page')}`,
     thanks,
@@ -87,10 +91,14 @@ export async function planSteps(
     // A model on the user's own machine needs minutes to read a page. Services have shorter limits of their own.
     timeoutMs: PATIENCE.page.answer,
     purpose: 'browser-step',
+    tellsTime: true,
     stop,
     isPrivate: isPrivateTalk(chat),
   })
-  return readSteps(answer ?? '')
+  // A link of the same site is told without its name.
+  const wholeOf = (url: string) =>
+    /^\/(?!\/)/.test(url) && URL.canParse(url, page.url) ? new URL(url, page.url).href : url
+  return readSteps(answer ?? '')?.map((step) => (step.url ? { ...step, url: wholeOf(step.url) } : step)) ?? null
 }
 
 /** What is to be written into a page may stand there, and half a letter must not be sent. What was said before is shorter. */

@@ -32,19 +32,26 @@ export function lvSnapDigest5(page: Snapshot): string {
     textTruncated && `Page text is partial (${textChars ?? 0} characters total).`,
     thin && `View: ${thin}`,
     'Elements:',
-    ...[...kept].sort((one, other) => (one.i ?? 0) - (other.i ?? 0)).map(elementLine),
+    ...[...kept].sort((one, other) => (one.i ?? 0) - (other.i ?? 0)).map((one) => elementLine(one, url)),
     'Page text (start):',
     text.slice(0, most.text),
   ]
   return lines.filter((line) => line !== false && line !== '').join('\n')
 }
 
-function elementLine({ i, tag, type, text, x, y, disabled, ...more }: PageElement): string {
+function elementLine({ i, tag, type, text, x, y, disabled, href = '', ...others }: PageElement, url: string): string {
+  const more = { ...others, href: withinSite(href, url) }
   const details = (['role', 'ariaLabel', 'placeholder', 'href', 'value'] as const).flatMap((name) =>
     // Many a name stands there for those who can't see the page as well.
     more[name] && (name === 'value' || more[name] !== text) ? ` ${name}="${more[name]}"` : [],
   )
   return `${i}: <${tag}${type ? ` ${type}` : ''}> "${text}"${details.join('')}${disabled ? ' disabled' : ''} @${x},${y}`
+}
+
+/** “/prices”: a slow model would read the name of the site with each of its hundred links. */
+function withinSite(href: string, url: string): string {
+  const site = URL.canParse(url) ? new URL(url).origin : ''
+  return site && href.startsWith(`${site}/`) ? href.slice(site.length) : href
 }
 
 /** The control that a plan means by its number or by its label. */
