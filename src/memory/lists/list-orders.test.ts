@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { state } from '#core/state'
 import { eachTask, unmetList } from '#memory/lists/list-orders'
 import { stillThat, withCount } from '#memory/lists/more-of-line'
-import { titleOf } from '#memory/lists/which-list'
+import { noteNamed, titleOf } from '#memory/lists/which-list'
 import { emptyNote } from '#rules/records/life-records'
 import { kinNamed } from '#wishes/kin'
 import { thingsIn, thingsSaid } from '#wishes/things'
@@ -96,3 +96,11 @@ test.each([
   const lines = ['milk', 'eggs'].map((title) => ({ id: `- ${title}`, title }))
   expect(withCount(thing, lines, clause)?.now).toBe(now)
 })
+
+test.each(['my list', 'min lista', 'moją listę', 'mijn lijst', '私のリスト', '내 목록'])(
+  '“%s” is the one that is there, and begins no other',
+  (name) => {
+    state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Zakupy', text: '- mleko\n- chleb' }]
+    expect(noteNamed(name, false)?.id).toBe('n')
+  },
+)

@@ -6,6 +6,7 @@ import { findMeant, findNear, isCalledLike } from '#memory/find-record'
 import { isList } from '#memory/lists/lines-of-list'
 import { isSecretNote, liveNotes } from '#memory/notes/notes'
 import { begunLarge } from '#rules/text'
+import { sayingOf } from '#wishes/patterns'
 import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
 
 /** Which list is meant, by whatever name, and what a list is called. */
@@ -167,5 +168,8 @@ const newList = /^(?:new|neue|nueva|nouvelle|nuova|nova) list[ea]? (?:(?:for|fü
 const toMake =
   /^(?:make|create|write|do|mach|mache|erstelle?|schreibe?|haz|hazme|crea|creami|fais|fai|fammi|faz|cria)\s+(?:up\s+(?=an?\s))?(?:me\s+|us\s+|mir\s+|uns\s+)?(?:(?:an?|eine|une?|una|uma)\s+)?(?!(?:up|ahead|off|out|over|down|it|not)(?!\p{L}))(?=(?:\p{L}+[\s-]){0,2}\p{L}*list[ae]?(?!\p{L}))/iu
 
-/** "The list" is the one that is there, whatever it is called, or else a first one for the shop. */
-export const justList = /^(?:list|liste|lista|清单)$/i
+/** "The list" and “min lista” are the one that is there, whatever it is called, or else a first one for the shop. */
+export const justList: RegExp = new RegExp(
+  `^(?:(?:${sayingOf('my')})\\s|私の)?(?:list|liste|lista|listan|listę|lijst(?:je)?|清单|リスト|목록|리스트)$`,
+  'iu',
+)

@@ -18,7 +18,7 @@ export const others: Patterns = {
   i: /ik/u,
   me: /wij|나는|저는/u,
   iDo: /jestem|mam|mieszkam|pracuję/u,
-  my: /mijn|onze|mój|moj(?:a|ą|ego|ej)|min(?= (?:adress|telefon|mobil))|mitt|내|제/u,
+  my: /mijn|onze|mój|moj(?:a|ą|ego|ej)|min(?= (?:adress|telefon|mobil|list))|mitt|내|제/u,
 
   livesIn: /woont? (?:nu )?in /u,
   ofHomes: /woon/u,
