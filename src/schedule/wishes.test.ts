@@ -50,6 +50,8 @@ function told(text: string, chat?: Chat): string {
 test.each([
   ['Erinnere mich daran, die Wäsche aufzuhängen, um 18 Uhr', 'Die Wäsche aufhängen | 2026-06-10 18:00'],
   ['Erinnere mich morgen, Anna hinzuzufügen', 'Anna hinzufügen | 2026-06-11 09:00'],
+  ['Erinnere mich übernächsten Dienstag um 8 an die Blutabnahme', 'Blutabnahme | 2026-06-23 08:00'],
+  ['提醒我明天9点买五号电池', '买五号电池 | 2026-06-11 09:00'],
   ['what do i have tomorrow', 'list | what do i have tomorrow'],
   ['was habe ich morgen vor', 'list | was habe ich morgen vor'],
   ['what do i have in the fridge', ''],
@@ -442,7 +444,6 @@ test.each([
   'Remind me in Todoist to call Ann at 6',
   'Set two alarms',
   'Stell mir zwei Wecker für morgen',
-  'remind me übernächsten Dienstag um 8 an die Blutabnahme',
   'me lembra às dez pras seis de buscar a Ana',
   'recuérdame de este lunes en ocho a las 10 llamar al seguro',
   'remind me at 8 and at 8 tomorrow morning to stretch',

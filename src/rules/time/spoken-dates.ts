@@ -2,7 +2,17 @@ import { namesUnit } from '#rules/records/amounts'
 import type { Day } from '#rules/time/calendar'
 import type { Said } from '#rules/time/said-time'
 import { clockIn, leadOfHour } from '#rules/time/spoken-hours'
-import { amount, isStretch, month, number, type Reader, type Step, skipOn, weekdays } from '#rules/time/time-reader'
+import {
+  amount,
+  isStretch,
+  month,
+  number,
+  type Reader,
+  type Step,
+  skipOn,
+  week,
+  weekdays,
+} from '#rules/time/time-reader'
 import { beforeMonthAlone } from '#rules/time/time-words'
 
 /** "Monday and Wednesday". Without an "and" it may be another word, as the "mon" of "mardi mon cours". */
@@ -26,27 +36,40 @@ function comingWeekdays(reader: Reader): number[] {
   return found
 }
 
-/** "next week", "of next week", "de la semaine prochaine" */
-function nextWeek(reader: Reader): boolean {
+/** "Next", "la semaine prochaine", "the week after next", "übernächste Woche": how many ahead, and 0 for this one. */
+function nextOf(reader: Reader, isNamed: () => boolean): number | null {
   const before = reader.at
   skipOn(reader)
-  const isNext = reader.take('next') === 1
-  if (reader.take('unit') === 10_080 && (isNext || reader.take('next') === 1)) return true
-  reader.at = before
-  return false
+  const named = reader.take('next')
+  const ahead = isNamed() ? (named ?? afterNext(reader) ?? reader.take('next')) : null
+  if (ahead === null) reader.at = before
+  return ahead
 }
 
-/** "Next month", "of next month", "du mois prochain", "下下个月": how many months ahead, and 0 for this one. */
+/** "The Friday after next", and no "after next week" */
+function afterNext(reader: Reader): 2 | null {
+  const isNamed = reader.pieces[reader.at]?.form === 'after' && reader.look('next', 1) === 1
+  if (!isNamed || (['unit', 'weekday', 'months', 'month'] as const).some((sense) => reader.look(sense, 2) !== null))
+    return null
+  reader.at += 2
+  return 2
+}
+
+/** "next week", "of next week", "de la semaine prochaine" */
+const weekAhead = (reader: Reader): number => {
+  const { at } = reader
+  const ahead = nextOf(reader, () => reader.take('unit') === week) ?? 0
+  if (ahead === 0) reader.at = at
+  return ahead
+}
+
+/** "Next month", "of next month", "du mois prochain" */
 function monthAhead(reader: Reader): number | null {
   const before = reader.at
   if (beforeMonth.test(reader.pieces[reader.at]?.form ?? '')) reader.at += 1
-  skipOn(reader)
-  const named = reader.take('next')
-  const isAfterNext = named === 1 && reader.pieces[reader.at - 1]!.form === '下' && reader.take('next') === 1
-  const isMonth = reader.take('ofMonth') !== null || reader.take('months') === 1
-  const ahead = isMonth ? (named ?? reader.take('next')) : null
+  const ahead = nextOf(reader, () => reader.take('ofMonth') !== null || reader.take('months') === 1)
   if (ahead === null) reader.at = before
-  return ahead !== null && isAfterNext ? 2 : ahead
+  return ahead
 }
 const beforeMonth = /^(?:du|do|im|in)$/
 
@@ -80,14 +103,15 @@ export const day: Step = (reader) => {
   }
   skipOn(reader)
   const isLed = leadsToDate.test(reader.pieces[reader.at - 1]?.form ?? '') && reader.at > reader.accepted
-  if (nextWeek(reader)) {
+  const weeks = weekAhead(reader)
+  if (weeks > 0) {
     const { at } = reader
     skipOn(reader)
     const found = reader.look('weekday') === null ? [] : comingWeekdays(reader)
-    if (found.length > 0) Object.assign(said, { weekdays: found, isNextWeek: true })
+    if (found.length > 0) Object.assign(said, { weekdays: found, ...inWeek(weeks) })
     else {
       reader.at = at
-      said.plusDays = 7
+      said.plusDays = 7 * weeks
     }
     return true
   }
@@ -100,23 +124,21 @@ export const day: Step = (reader) => {
     return said.date !== undefined
   }
   const which = reader.take('next')
-  const isNext = which === 1
-  const isAfterNext = isNext && reader.pieces[reader.at]?.form === '下' && reader.take('next') === 1
   if (reader.look('weekday') !== null) {
-    // "下周二" is never in this week.
-    const lead = isNext ? reader.pieces[reader.at - 1]!.form : ''
-    const isChinese = lead.startsWith('下')
+    const lead = which ? reader.pieces[reader.at - 1]!.form : ''
     Object.assign(said, {
       weekdays: comingWeekdays(reader),
-      isNext,
+      isNext: Boolean(which),
       ...(which === 0 && { isThis: true }),
       ...(coming.test(lead) && { isComing: true }),
-      // "下下周一"
-      ...(isAfterNext && { weeksLater: 1 }),
     })
     // "el lunes que viene", "lundi prochain"
     if (/^(?:que |pr[oó])/.test(reader.pieces[reader.at]?.form ?? '')) said.isNext = reader.take('next') === 1
-    if (nextWeek(reader) || isChinese) said.isNextWeek = true
+    // "下周二" is never in this week.
+    const ahead = (lead.startsWith('下') && which) || weekAhead(reader)
+    if (ahead) Object.assign(said, inWeek(ahead))
+    // "Übernächsten Freitag"
+    else if (which === 2 || afterNext(reader)) Object.assign(said, { isNext: true, isComing: true, weeksLater: 1 })
     else if (said.weekdays!.length === 1) dateBehind(reader, said.weekdays![0]!)
     return true
   }
@@ -135,6 +157,7 @@ export const day: Step = (reader) => {
 }
 
 const coming = /^(?:coming|kommenden)$/
+const inWeek = (ahead: number): Partial<Said> => ({ isNextWeek: true, ...(ahead > 1 && { weeksLater: ahead - 1 }) })
 
 /** "Thursday week", "tomorrow fortnight", "a week on Thursday", "Donnerstag in einer Woche", "jeudi en huit" */
 export const weeksLater: Step = (reader) => {
@@ -201,7 +224,7 @@ export const eachOfNextWeek: Step = (reader) => {
   reader.begin()
   const { every, step, from, plusDays, weekdays = [1, 2, 3, 4, 5, 6, 7] } = reader.said
   const isEach = (every === 'day' || every === 'week') && !step && !from
-  if (!isEach || !(plusDays === 7 || nextWeek(reader))) return false
+  if (!isEach || !(plusDays === 7 || weekAhead(reader) === 1)) return false
   Object.assign(reader.said, { weekdays, isNextWeek: true })
   delete reader.said.every
   delete reader.said.plusDays
@@ -212,7 +235,7 @@ export const eachOfNextWeek: Step = (reader) => {
 export function isStretchOfNextWeek(reader: Reader): boolean {
   const before = reader.at
   reader.at += isStretch(reader) ? 3 : 0
-  const isNext = reader.at > before && nextWeek(reader)
+  const isNext = reader.at > before && weekAhead(reader) === 1
   reader.at = before
   return isNext
 }

@@ -201,8 +201,8 @@ function shortDate(rest: string, before: string): { length: number; piece: Parti
 }
 const yearsNear = 3
 
-/** "五号", and neither "5号线" nor "三号楼" */
-const numbered = '[号號](?![线線楼樓门門桌房馆館室厅廳院机機车車店])'
+/** "五号", and neither "5号线", "三号楼" nor the batteries "五号电池" */
+const numbered = '[号號](?!电池|電池|[线線楼樓门門桌房馆館室厅廳院机機车車店])'
 const dayInWords = new RegExp(`^([一二三四五六七八九十]{1,3})${numbered}`)
 /** “Lieber am 12.” */
 const atEnd = /(?<!\p{L})(?:am|vom|zum|de[mn])\s+$/u

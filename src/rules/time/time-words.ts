@@ -388,6 +388,7 @@ const rows: readonly Row[] = [
   [
     'next',
     {
+      2: 'übernächsten, übernächste, übernächster, übernächstes, 下下, 下下个, 下下個',
       1: 'next, coming, nächsten, nächste, nächster, kommenden, próximo, próxima, la próxima, que viene, que vem, prochain, prochaine, prossimo, prossima, 下, 下个',
       0: 'this, diesen, diese, este, esta, ce, cette, questo, questa, 这, 这个, 本',
     },

@@ -54,6 +54,9 @@ test.each([
   ['会議は星期四', '会議は星期四'],
   ['星期四上午9点', '星期四上午9点'],
   ['来月5日', 'the 5th of next month'],
+  ['再来月5日', 'the 5th of the month after next'],
+  ['再来週の金曜日', 'Friday the week after next'],
+  ['다다음 주 금요일', 'Friday the week after next'],
   ['다음 달 15일에 병원', 'the 15th of next month 병원'],
 ])('“%s” is at “%s”', (text, inEnglish) => expect(withTimesOfEast(text).replace(/\s+/g, ' ').trim()).toBe(inEnglish))
 

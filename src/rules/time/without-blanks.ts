@@ -55,6 +55,11 @@ function clockIn(_: string, part = '', said: string, figures = '', half = '', mi
   return hours === null ? ` evening ${clock(Number(said))} ` : ` ${clock(hours).padStart(5, '0')} `
 }
 
+const monthsNamed: Readonly<Record<string, string>> = {
+  ...{ 今: 'this month', 来: 'next month', 再来: 'the month after next' },
+  ...{ 이번: 'this month', 다음: 'next month', 다다음: 'the month after next' },
+}
+
 /** What means the same in any text: dates, days of the week, tomorrow, and hours. */
 function inAnyText(text: string): string {
   return (
@@ -65,14 +70,16 @@ function inAnyText(text: string): string {
         (_, year = '', month, day) => ` ${day} ${months[month - 1]} ${year} `,
       )
       .replace(
-        /(?:(?<!再)([来今])月|(?<!다)(다음|이번) ?달)[の의]?\s?(\d{1,2}) ?[日일](?:에|に|の)?/gu,
-        (_, ja, ko, day) => ` the ${day}th of ${ja === '来' || ko === '다음' ? 'next' : 'this'} month `,
+        /(?:(再?来|今)月|(다?다음|이번) ?달)[の의]?\s?(\d{1,2}) ?[日일](?:에|に|の)?/gu,
+        (_, ja, ko, day) => ` the ${day}th of ${monthsNamed[ja ?? ko]} `,
       )
       .replace(/([일월화수목금토])요일(?:에)?|([日月火水木金土])曜日?(?:に|の)?/gu, (_, ko = '?', ja = '?') => {
         return ` ${weekdays[Math.max('일월화수목금토'.indexOf(ko), '日月火水木金土'.indexOf(ja))]} `
       })
       // On a Wednesday, "next Friday" may be in two days, and this never is.
-      .replace(/(?:(?<!再)来週の?|다음 ?주)\s*((?:\w+day[\s、,・と와과]*)+)/gu, ' $1 next week ')
+      .replace(/(?:(再?)来週の?|(다?)다음 ?주)\s*((?:\w+day[\s、,・と와과]*)+)/gu, (_, ja, ko, days) =>
+        ja || ko ? ` ${days} the week after next ` : ` ${days} next week `,
+      )
       // "今夜8時", "매일 아침 7시"
       .replace(/([今毎])([夜晩朝])(?=\s?\d)/gu, '$1日$2')
       .replace(hour, clockIn)
