@@ -2,12 +2,14 @@ import { expect, test } from 'vitest'
 import type { Chat } from '#core/records'
 import { asRead } from '#turn/orders/as-read'
 import { allExchanged } from '#turn/others/data-in-texts'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test('a text without blanks, or full of numbers, holds up no reminder', () => {
   const answers = ['路'.repeat(100_000), 'A'.repeat(100_000), 'take 12 tablets '.repeat(6000)]
   const text = 'Take 12 tablets at Mill Lane 9'
-  expect(answers.flatMap((answer) => allExchanged(answer, text, `${answer}\n${text}`))).toEqual([])
-}, 10_000)
+  for (const answer of answers)
+    expectLittleWork(() => expect(allExchanged(answer, text, `${answer}\n${text}`)).toEqual([]))
+})
 
 const table = '| Name | Sum |\n|---|---|\n| Ida | 110 |\n| Max | 88 |'
 const points = '- The roof is mended in May.\n- The rent stays.'
