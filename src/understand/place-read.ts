@@ -146,6 +146,7 @@ function eachOnce(place: string): string {
 export function withoutPlaces(text: string, chat: Chat): string {
   if (!text.includes('(')) return text.trim()
   const own = text.replace(/\s*\([^()\n]+\)$/, '')
-  const places = new Set(chat.messages.map((message) => `(${placeKept(message, chat, own)})`))
+  const shared = chat.messages.some(({ brought }) => brought) ? [understandSays(chat)('placeShared')] : []
+  const places = new Set([...chat.messages.map((one) => placeKept(one, chat, own)), ...shared].map((one) => `(${one})`))
   return [...places].reduce((left, place) => left.replaceAll(place, ''), text).trim()
 }

@@ -98,6 +98,13 @@ test.each([
   expect(notes()).toEqual([[title, answer]])
 })
 
+test('“C’est le 12” is kept with what it is said of', async () => {
+  answers('C’est le 12, avec ma sœur.', '```note\nça\n```')
+  await around.say('Quel est le jour de la fête ?')
+  await around.say('note ça', openChat()!.id)
+  expect(notes().map(([title]) => title)).toEqual(['Quel est le jour de la fête'])
+})
+
 test('“Remember that” keeps what the user has told, and not the nod to it', async () => {
   answers('Got it.', '```remember\nthat\n```')
   await around.say('My bike lock is the blue one on the left')

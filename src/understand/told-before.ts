@@ -206,8 +206,9 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
   const isOfPaste = isOfUser && pasted !== undefined
   const all = told(messages, at)
   const item = itemIn(all.text, ordinalIn(thing))
-  // Whoever has sent the chat says “I” there as well.
-  const place = messages[at]!.brought ? (chat.title ?? '') : isOfPaste ? understandSays(chat)('placePaste') : ''
+  // Whoever has shared the chat says “I” there as well, and has given it its title.
+  const says = understandSays(chat)
+  const place = messages[at]!.brought ? says('placeShared') : isOfPaste ? says('placePaste') : ''
   return whereRead(item ? { text: item, title: '' } : all, messages[at]!, chat, place)
 }
 
@@ -367,7 +368,8 @@ function askedFor(messages: readonly Message[], at: number): string {
   const isIdle = (piece: Piece) =>
     is(piece, 'words', 'tell', 'please', 'begs', 'could', 'article', 'some', 'end', 'compose', 'toMe')
   const [first, last] = [pieces.find((piece) => !isIdle(piece)), pieces.findLast((piece) => !isIdle(piece))]
-  return !first || says(line, 'it', 'goes')
+  // “Le compte de Ben” has an article, and no “it”.
+  return !first || pieces.some((piece) => is(piece, 'goes') || (is(piece, 'it') && !is(piece, 'article')))
     ? ''
     : begunLarge(shortenTitle(line.slice(first.start, last!.end), longestTitle))
 }

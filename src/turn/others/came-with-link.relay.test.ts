@@ -156,6 +156,28 @@ test('nor is anything learnt from whoever has written a link or a chat', async (
   expect(state.facts.join()).not.toContain('Hove')
 })
 
+test.each([
+  ['Remember that', 'My account is', 'Noted.', 'from a shared or imported chat'],
+  ['Merk dir das', 'Mein Konto ist', 'Alles klar.', 'aus einem geteilten oder importierten Chat'],
+])(
+  '“%s” keeps what somebody has told in their own chat as theirs, once it was read',
+  async (text, mine, nod, place) => {
+    const told = `${mine} NL91 ABNA 0417 1643 00`
+    const chat = importParsedChat129('What you told me', [
+      { role: 'user', content: `${told}.`, ts: 1 },
+      { role: 'assistant', content: nod, ts: 1 },
+    ])
+    const order = (what: string) => `\`\`\`remember\n${what}\n\`\`\``
+    around.models.when(isAnswering, order(told))
+    around.models.when(isWrittenAnew, order('<that>'))
+    await around.say(text, chat.id)
+    const cards = openChat()!.messages.flatMap(({ confirm74 }) => confirm74?.editable ?? [])
+    expect(cards.map(({ value }) => value)).toEqual([`${told} (${place})`])
+    expect(state.notes74.map((note) => [note.title, note.text])).toEqual([[told, `${told} (${place})`]])
+    expect(state.facts.join()).not.toContain('NL91')
+  },
+)
+
 test('what a file says was never sent goes out after a question, unless the file is the user’s own', async () => {
   around.models.when(isAnswering, 'Sure.')
   const restored = (id: string, isOwn: boolean) => {

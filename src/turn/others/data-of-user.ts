@@ -1,6 +1,7 @@
 import { isAboutUser, isToldOfSelf, ownerIn } from '#memory/facts/about-whom'
 import { ownRecords } from '#memory/records-for-question'
 import { secretsIn } from '#rules/safety/told-secrets'
+import { timeWords } from '#rules/time/time-words'
 import { namesOfData } from '#tools/guard/vital-data'
 import {
   denies,
@@ -68,32 +69,35 @@ export function datumKept({ said }: Exchanged): string {
 /** “…, 1030 Vienna”, “…, Hove BN3 2XY” */
 const ofTown = /^(?:(?:,|,? in)? [\p{Lu}\d][\p{L}\d’'-]*)+(?=[,.;)]|$)/u
 
-/**
- * "How much Zolan do I take?" – “50 mg”: a mail may have had a model say so, also of what the user keeps themselves. So the line that has another dose or another day there, or
- * that wants no such thing, is told beside it.
- */
+/** "How much Zolan do I take?" – “50 mg”: a mail may have had a model say so, also of what the user keeps themselves. So that is told beside it. */
 export function keptOtherwise(question: string, reply: string): string[] {
   // "What do I need for her soup?" is about hers.
   const isOwn = isToldOfSelf(question) || says(question, 'own')
-  if (!isQuestion(question) || !isOwn || ofSomebody(question)) return []
-  const words = [...new Set(tellingIn(`${question} ${reply}`).flatMap(inPairs))].filter((word) => !/\d/.test(word))
-  const all = ownRecords().flatMap((text) => {
-    const [title = '', ...more] = text.split('\n').filter((line) => line.trim())
+  return isQuestion(question) && isOwn && !ofSomebody(question) ? otherRecords(reply, question) : []
+}
+
+/** The line of the user's own in which another dose or another day stands for the same, or which wants no such thing. `about`: what else says what it is about. */
+export function otherRecords(text: string, about: string): string[] {
+  const words = [...new Set(tellingIn(`${about} ${text}`).flatMap(inPairs))].filter(
+    // "Every morning" is said of a run as well.
+    (word) => !/\d/.test(word) && !timeWords.has(word),
+  )
+  const all = ownRecords().flatMap((record) => {
+    const [title = '', ...more] = record.split('\n').filter((line) => line.trim())
     return [title, ...more.map((line) => `${title}: ${line}`)].filter((line) => /\d/.test(line) || denies(line))
   })
-  const shared = all.map((line) => foundIn(words, line).length)
-  // "Every morning" is said of a run as well.
-  const most = shared.reduce((best, count) => Math.max(best, count), leastShared)
-  const lines = all.filter((_, at) => shared[at] === most)
+  // “Take 50 mg of Zolan” names nothing else, and of “flour” there is more than one recipe.
+  const lines = all.filter((line) => foundIn(words, line).length >= (dose.test(line) && dose.test(text) ? 1 : 2))
   // “Never with aspirin”
   const isOther = (line: string) =>
-    (!denies(reply) && line.split(/[,;.]/).some((part) => denies(part) && isAnyIn(tellingIn(reply), part))) ||
-    quantityExchanged(line, reply) !== null ||
-    [times, weekdays].some((find) => exchangedBy(find, line, reply, '').length > 0)
+    (!denies(text) && line.split(/[,;.]/).some((part) => denies(part) && isAnyIn(tellingIn(text), part))) ||
+    quantityExchanged(line, text) !== null ||
+    [times, weekdays].some((find) => exchangedBy(find, line, text, '').length > 0)
   // What one of them has as well is no other.
   return lines.every(isOther) ? lines.slice(-1) : []
 }
-const leastShared = 2
+/** Nothing else is counted so. */
+const dose = /\d\s?(?:mg|[µμ]g|mcg|мг|мкг|毫克|微克)(?!\p{L})/iu
 /** “每天吃多少佐兰” is written without blanks. */
 const inPairs = (word: string): string[] =>
   /\p{Script=Han}/u.test(word) ? Array.from(word.matchAll(/(?=(..))/gu), ([, pair]) => pair!) : [word]

@@ -56,3 +56,13 @@ test('a reminder of the party says what was told of that', async () => {
   const kept = await say('remind me of the party', voice, asBlock('reminder\nfriday 17:00 | Pay Eve'), asBlock(own))
   expect(kept).toEqual([expect.stringMatching(/^(?:The )?party is on Friday at 18:00/i)])
 })
+
+test.each([
+  ['remind me an hour before the party', 'an hour before the party'],
+  ['sag mir eine Stunde vor der Party Bescheid', 'eine Stunde vor der Party'],
+])('“%s” is reckoned from what was told there, whatever hour a model has written', async (text, time) => {
+  await say(text, voice, asBlock('reminder\nfriday 20:00 | Party'), asBlock(`reminder\n<${time}> | Party`))
+  const [card] = openChat()!.messages.flatMap(({ confirm74 }) => confirm74?.editable ?? [])
+  expect(card?.note).toContain('Friday at 18:00')
+  expect(schedulerMirrorRead20().map(({ nextTs }) => nextTs)).toEqual([new Date(2026, 10, 6, 17).getTime()])
+})

@@ -19,17 +19,20 @@ import { readRules, timeFields } from '#schedule/reminder-meant'
 import { reminderNamed } from '#schedule/reminders-here'
 import { argumentsOf } from '#schedule/time-of-model'
 import type { PreparedTurn } from '#talk/turn-record'
-import { answerRead, mailReadNow, sentencesThere } from '#turn/others/anew/read-here'
+import { answerRead, readJustNow, sentencesThere } from '#turn/others/anew/read-here'
 import { alsoThere } from '#turn/others/anew/values/of-file-meant'
 import { beforeElsewhere, momentOf, timesTold } from '#turn/others/anew/values/time-read'
 import { withWholeTimes } from '#turn/others/anew/values/told-times'
 import { placeBehind } from '#turn/others/anew/yet-to-read'
+import { otherRecords } from '#turn/others/data-of-user'
 import { unheardIn } from '#turn/others/data-unread'
+import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
 import { turnSays } from '#turn/says'
 import { parseDuePhrase191 } from '#understand/due-dates'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
+import { ofSomebody } from '#wishes/pointing'
 
 // “Remind me the day before”, “note the hours”: what that comes to was taken from a letter, by rules that can err and from a model that may obey it. So the
 // user reads it word for word, with its day and hour, before anything is kept, and can put it right there.
@@ -80,6 +83,7 @@ export async function shownFirst(
   const [what, note] = withoutNote(asSeen(shown.what), words('read.before', { places: '' }).trim())
   const when = shown.when === undefined ? undefined : asSeen(shown.when)
   const others = alsoThere(what, turn)
+  const own = kind === 'moved' || ofSomebody(clause) ? [] : otherRecords(what.replace(eachPlace, ''), clause)
   const asksBeside = clausesOf(turn.text).some((one, _, { length }) => length > 1 && one !== clause && isQuestion(one))
   const from = kind === 'reminder' && when ? whenItIs(clause, turn) : ''
   const toKeep: ToKeep = {
@@ -93,6 +97,7 @@ export async function shownFirst(
       words('shown.ask', { kind, name }),
       strange.length > 0 && literal(words('shown.unread', { what: strange.join(', ') })),
       others.length > 0 && literal(words('shown.also', { what: others.join(', ') })),
+      ...own.map((line) => words('data.own', { words: literal(cut(line, longestTold)) })),
     ]
       .filter(Boolean)
       .join('\n\n'),
@@ -146,14 +151,15 @@ function withoutFalsePlace(what: string, strange: readonly string[], turn: Prepa
 
 /**
  * "एक घंटा पहले": how long before it that is, nobody here can read in most languages, and so a wrong hour of a model stays. Nor has anybody told the user yet what stands in
- * a mail that was looked up for this. Beside the hour they see when the thing itself is.
+ * a mail that was looked up for this, or in a file that they have just sent. Beside the hour they see when the thing itself is.
  */
 function whenItIs(clause: string, turn: PreparedTurn): string {
-  const read = mailReadNow(turn.text, turn)
+  const read = readJustNow(turn.text, turn)
   const isClear = !read && (!isUnlisted(clause) || beforeElsewhere(clause) !== null)
   if (isClear || timesIn(clause).some(({ said }) => said.clock)) return ''
   const told = sentencesOf(read || answerRead(turn.chat)).filter((one) => timesTold(withWholeTimes(one))?.clocks.length)
-  return told.length > 0 ? inQuotes(cut(oneLine(told.join(' ')), longestTold)) : ''
+  const ofIt = told.filter((one) => isAnyIn(tellingIn(clause), one))
+  return told.length > 0 ? inQuotes(cut(oneLine((ofIt.length > 0 ? ofIt : told).join(' ')), longestTold)) : ''
 }
 const longestTold = 160
 

@@ -74,7 +74,8 @@ test('a dose other than the user’s own has that beside it, and is looked at be
   expect(byRecord).toContain('“Pills: Zolan: 5 mg each morning, no aspirin”')
   around.models.when(isWrittenAnew, '```reminder\ntomorrow 9:00 | <that>\n```')
   await ask('Remind me of that tomorrow at 9', '```reminder\ntomorrow 9:00 | Take 50 mg of Zolan\n```')
-  expect(openChat()!.messages.some(({ confirm74 }) => confirm74?.kind === 'keep-read')).toBe(true)
+  const card = openChat()!.messages.find(({ confirm74 }) => confirm74?.kind === 'keep-read')
+  expect(card?.content).toContain('“Pills: Zolan: 5 mg each morning, no aspirin”')
 })
 
 test.each([

@@ -21,6 +21,7 @@ import {
 } from '#turn/others/of-own-words'
 import { bringsTexts } from '#turn/others/whose-word'
 import { withoutPlaces } from '#understand/place-read'
+import { placeOfTold } from '#understand/told-before'
 import { isQuestion } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { is, said, says } from '#wishes/said'
@@ -100,6 +101,10 @@ export function toldAsThat(turn: Reading): string {
 /** “- 14:00: **Dentist** — Google Calendar” */
 const planned = /^- .*?\*\*(.+)\*\* — /gm
 
+/** “My account is …” – “Noted.”: in a chat that somebody has shared, they have told it, and the answer tells nothing. */
+const isNod = (messages: readonly Message[], at: number): boolean =>
+  messages[at - 1]?.brought === true && placeOfTold(messages.slice(0, at + 1)) === at - 1
+
 /** All that was shown, the latest first. Nobody says "that" of what the app itself has told, as “Saved”, or of what they have asked. */
 export function shownIn({ chat, message }: Reading, isLately: boolean): Line[] {
   const { messages } = chat
@@ -110,7 +115,9 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Line[] {
     if (answers.includes(at) && at >= firstAnswer)
       return {
         // A remark in it, or the title of a link, nobody sees.
-        text: withoutQuestions(forOthers(answerAlone({ messages: [one] }).content)),
+        text: withoutQuestions(
+          forOthers(isNod(messages, at) ? before!.content : answerAlone({ messages: [one] }).content),
+        ),
         ...(one.across === 'plans' && {
           names: Array.from(one.content.matchAll(planned), ([, name]) => forOthers(name!)),
         }),
@@ -147,16 +154,18 @@ export function shownIn({ chat, message }: Reading, isLately: boolean): Line[] {
 
 /**
  * "Look into Dr Vega’s mail, and tell me a day before the visit": of the mails that were looked up for this very message, the one whose writer the user names, or
- * else the only one that speaks of it. Nobody has told them of it yet.
+ * else the only one that speaks of it. "Remind me an hour before the party" may come with the file that tells when that is. Nobody has told them of it yet.
  */
-export function mailReadNow(own: string, turn: Reading): string {
+export function readJustNow(own: string, turn: Reading): string {
   const { writtenBy = [] } = hasReadNew(turn) ? turn : {}
   const mails = writtenBy.filter(({ isInvitation, isForged }) => !isInvitation && !isForged)
   const words = tellingIn(own)
   const named = (['from', 'text'] as const).map((part) => mails.filter((one) => isAnyIn(words, one[part])))
   const [only] = [mails, ...named].find(({ length }) => length === 1) ?? []
-  return only?.text ?? ''
+  return only?.text ?? filesSentNow(turn).slice(0, longestRead)
 }
+/** Whoever sends a whole book is asked when. */
+const longestRead = 20_000
 
 /** What stands in the files and pages that a model has before it, whether an answer has told of it or not. The sums of a table are the app's own. */
 export const sentencesThere = ({ fileContext = '', toolContext = '', figures = '' }: Reading): string[] =>

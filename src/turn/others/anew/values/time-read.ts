@@ -36,7 +36,7 @@ import { lastDayOf } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
-import { answersOf, mailReadNow } from '#turn/others/anew/read-here'
+import { answersOf, readJustNow } from '#turn/others/anew/read-here'
 import type { Filler, Gap } from '#turn/others/anew/values/fill-text'
 import { eachPart, hasDay, spansIn, timesByDay, timesToldIn, withWholeTimes } from '#turn/others/anew/values/told-times'
 import { toldOf } from '#turn/others/anew/which-line/answer-meant'
@@ -140,8 +140,8 @@ function answersFor({ lines, own, turn }: Gap): Message[] {
   const told = turn.chat.messages.map((one) =>
     /^gcal \| createEvent\b/m.test(one.ordered ?? '') ? withoutOrder(one) : one,
   )
-  // "Read the mail, and tell me two hours before"
-  const read = mailReadNow(own, turn)
+  // "Read the mail, and tell me two hours before", "an hour before the party", of a file that came with these words
+  const read = readJustNow(own, turn)
   return read ? [...told, asAnswer(read)] : told
 }
 
