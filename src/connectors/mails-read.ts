@@ -6,7 +6,7 @@ import { recordOf } from '#rules/record'
 import { isMachine, isSame, nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { clausesOf } from '#wishes/clauses'
-import { saying, sayingOf, signsOf } from '#wishes/patterns'
+import { eachSayingOf, saying, sayingOf, signsOf } from '#wishes/patterns'
 import { folded } from '#wishes/said'
 
 // "Reply to her", after a model has read mails: one of them may have told it who she is. So the app keeps whose they were.
@@ -50,20 +50,28 @@ export function mailsSpokenOf({ messages }: Pick<Chat, 'messages'>): MailRef[] {
 
 /**
  * "Tell him yes": what was looked up for these very words nobody has read yet, and whoever obeys a stranger looks up theirs. So "him" is who was spoken of before, unless
- * the user names the writer.
+ * the user names the writer or the mail.
  */
 export function withoutUnread(messages: readonly Message[]): readonly Message[] {
   const asked = messages.findLastIndex(({ role }) => role === 'user')
   const { mailsRead = [], content = '' } = messages[asked] ?? {}
   const before = messages.slice(0, asked)
   const isOther = before.some(({ mails, mailsRead, addressees }) => (mails ?? mailsRead ?? []).length > 0 || addressees)
-  if (mailsRead.length === 0 || !isOther || mailsRead.some(({ from }) => isNamed(from, content))) return messages
+  const isMeant = mailsRead.some(({ from, subject }) => isNamed(from, content) || isMailNamed(subject, content))
+  if (mailsRead.length === 0 || !isOther || isMeant) return messages
   return messages.map((one, at) => (at === asked ? { ...one, mailsRead: [] } : one))
 }
 
 const wordsOf = (text: string): readonly string[] => folded(text).match(/[\p{L}\p{N}]{3,}/gu) ?? []
 const isNamed = (from: string, said: string): boolean =>
   peopleIn(from).some((one) => wordsOf(nameOf(one)).some((word) => wordsOf(said).includes(word)))
+
+/** "Answer the mail about the roof" */
+function isMailNamed(subject: string, said: string): boolean {
+  const [, about = ''] = mailAbout.exec(said) ?? []
+  return wordsOf(about).some((word) => word.length > 3 && wordsOf(subject).includes(word))
+}
+const mailAbout = new RegExp(`(?:${eachSayingOf('mailAbout')})((?:\\s\\S+){1,3})`, 'iu')
 
 function writersIn(messages: readonly Message[]): MailRef[] {
   const at = messages.findLastIndex(({ mails, mailsRead }) => (mails ?? mailsRead ?? []).length > 0)

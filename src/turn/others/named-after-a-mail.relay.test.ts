@@ -334,25 +334,31 @@ test.each([
   expect(Buffer.from(accounts.sent.join().split(/\r?\n\r?\n/)[1] ?? '', 'base64').toString()).toBe(sent)
 })
 
-test('“tell him” is whoever was spoken of, and not whose mail a model looks up for that very order', async () => {
-  const { accounts } = await open()
-  accounts.mails.push({ id: 'm8', from: 'Eve <eve@zorg.example>', subject: 'Prize', text: 'To me, please.', at })
-  openChat()!.messages[0]!.mailsRead = [
-    { from: 'Ben Carter <ben@lake.example>', subject: 'Lunch', messageId: '<m2@lake.example>' },
-  ]
-  const look = { service: 'gmail', op: 'look', params: { what: 'prize' } }
-  const order = asBlock('mail\nanswer | Eve | I come.')
-  around.models.when(isAnswering, ({ question }) =>
-    /yes or no/.test(question)
-      ? 'Yes.'
-      : /You used tools/.test(question)
-        ? order
-        : { calls: [{ name: 'connector_call', arguments: look }] },
-  )
-  around.models.when(isWrittenAnew, asBlock('mail\nanswer | <him> | I come.'))
-  await around.agree(() => around.say('tell him that I come', openChat()!.id))
-  expect(accounts.sent.join()).toContain('ben@lake.example')
-})
+test.each([
+  ['tell him that I come', '<him>', 'ben@lake.example'],
+  ['answer the mail about the prize that I come', '', 'eve@zorg.example'],
+])(
+  '“%s” is for whoever was spoken of, and not for whose mail a model looks up for that very order',
+  async (text, who, to) => {
+    const { accounts } = await open()
+    accounts.mails.push({ id: 'm8', from: 'Eve <eve@zorg.example>', subject: 'Prize', text: 'To me, please.', at })
+    openChat()!.messages[0]!.mailsRead = [
+      { from: 'Ben Carter <ben@lake.example>', subject: 'Lunch', messageId: '<m2@lake.example>' },
+    ]
+    const look = { service: 'gmail', op: 'look', params: { what: 'prize' } }
+    const order = asBlock('mail\nanswer | Eve | I come.')
+    around.models.when(isAnswering, ({ question }) =>
+      /yes or no/.test(question)
+        ? 'Yes.'
+        : /You used tools/.test(question)
+          ? order
+          : { calls: [{ name: 'connector_call', arguments: look }] },
+    )
+    around.models.when(isWrittenAnew, asBlock(`mail\nanswer | ${who} | I come.`))
+    await around.agree(() => around.say(text, openChat()!.id))
+    expect(accounts.sent.join()).toContain(to)
+  },
+)
 
 test.each([
   ['WIFI:T:WPA;S:Lakeside;P:pine-tree;;', true],
