@@ -7,6 +7,7 @@ import type { BuildJob } from '#builder/job/job-record'
 import { letBegin, missingFiles, mutateFile54 } from '#builder/job/job-status'
 import { takeBuild } from '#builder/job/lock'
 import { canJobContinue20 } from '#builder/job/may-go-on'
+import { isOwnOrder } from '#builder/job/order-of-others'
 import { buildRunPass } from '#builder/run-build'
 import { type BuilderSays, builderSays } from '#builder/says'
 import { holdsOthersWords } from '#chats/others-words'
@@ -307,6 +308,7 @@ async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> 
     await postAssistant20(chat, buildHold75(chat) ?? builderSays(chat)('stage.isOver'))
     return
   }
+  if (!(await isOwnOrder(chat, job))) return
   letBegin(job)
   // The plan stays whole: after a reload the run would else take the rest for no part of the project.
   Object.assign(job, {

@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { transitionConversationState20 } from '#builder/conversation'
+import { writeWantedFile59 } from '#builder/finished/files-on-request'
 import { emptyJob } from '#builder/job/job-record'
 import { handleJobCommand20 } from '#builder/job/retry-and-stop'
 import { buildRunPass } from '#builder/run-build'
@@ -47,6 +49,17 @@ test.each([
   // With a yes it is the user's own from then on.
   if (times === 1) await handleJobCommand20({ kind: 'continue' }, chat)
   expect(buildRunPass).toHaveBeenCalledTimes(times * 2)
+})
+
+test('nor is a file of it written that is still missing there', async () => {
+  const chat = restored(false)
+  // As once the user has lifted the hold that a chat is born with
+  transitionConversationState20(chat, { holdBuilds: false })
+  const done = writeWantedFile59(chat, chat.buildJob!, 'index.html')
+  await vi.waitUntil(() => isAsking('c'))
+  resolveAsk74(chat.messages.at(-1)!.confirm74!.id, 'leave')
+  await done
+  expect(buildRunPass).not.toHaveBeenCalled()
 })
 
 test('what the user’s own device has kept goes on at once', async () => {
