@@ -54,6 +54,9 @@ test.each([
   ['Please remember that my boat is called Lumen, thanks', ['my boat is called Lumen']],
   ['Merk dir bitte, dass ich in Kiel wohne', ['ich in Kiel wohne']],
   ['Remember that I like tea', ['I like tea']],
+  // They have said which, and not what it is.
+  ['Remember my account', []],
+  ['Merk dir meine neue Adresse', []],
   ['Remember: my PIN is 4711', []],
   ['merk dir bitte, dass das WLAN-Passwort Moss_5519x ist', []],
   ['remember my bank PIN 7391 please', []],

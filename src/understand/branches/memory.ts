@@ -23,11 +23,13 @@ import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { namesOfData } from '#tools/guard/vital-data'
 import { isSure, refuseInTemporary } from '#understand/branches/which-record'
 import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { type Told, toldBefore } from '#understand/told-before'
 import { saysOnly } from '#wishes/answers'
+import { sayingOf } from '#wishes/patterns'
 import { says as saysIn, said as wordsOf } from '#wishes/said'
 
 /** Remembers or forgets what the user has named. */
@@ -54,6 +56,7 @@ async function remember(asked: Asked, told: string): Promise<Dispatch> {
   const says = memorySays(said)
   if (told.includes(struck)) return (await import('#understand/branches/secrets')).keepSecret(asked)
   if (holdsSecret(told)) return say(chat, says('secret'))
+  if (isOnlyNamed(told)) return say(chat, says('whatText', { kind: 'note' }))
   // "Remember I owe you 500 euros" may be anybody's message.
   const place = isOfPaste(asked) ? understandSays(said)('placePaste') : ''
   const what = withPlace(told, place)
@@ -89,6 +92,13 @@ async function remember(asked: Asked, told: string): Promise<Dispatch> {
   if (!place) void late.extractFacts?.(text, chat)
   return say(chat, line)
 }
+
+/** "Remember my account", "Ann's number": they have said which, and nobody knows what it is. */
+function isOnlyNamed(told: string): boolean {
+  const [, name = ''] = named.exec(told.trim()) ?? []
+  return Object.values(namesOfData).some((names) => names.test(name))
+}
+const named = new RegExp(`^(?:(?:${sayingOf('my')}|\\p{L}+['’]s)\\s(?:\\p{L}+\\s)?|我的)(\\p{L}+)[.!。]?$`, 'iu')
 
 /** In German the verb of a clause stands last, so it is told as it was said: "… dass Anna im Mai Geburtstag hat". */
 function clauseOf(what: string, said: string): string {
