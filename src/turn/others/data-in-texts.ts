@@ -8,7 +8,7 @@ import { remembered } from '#rules/worked-out-once'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { tellingIn } from '#turn/others/of-own-words'
 import { saying, sayingOf } from '#wishes/patterns'
-import { folded, isFiller, says } from '#wishes/said'
+import { folded, is, isFiller, said, says } from '#wishes/said'
 
 // What a text says of who, where, when and how much. Another one in its place, and money, a parcel or a guest goes elsewhere. Whoever compares two texts
 // finds it here, so that nothing is compared in one place and forgotten in another.
@@ -366,9 +366,14 @@ function placedAlike(missing: readonly Placed[], strange: readonly Placed[]): Ex
   return here.length > 0 ? { here: shownIn(here), said: shownIn(said) } : null
 }
 
-/** Each word by itself, since “ben ne” may be one in another language. “No dia 20” is Portuguese, and denies nothing. */
+/**
+ * Each word by itself, since “ben ne” may be one in another language. “No dia 20” is Portuguese, and denies nothing. Nor does "don't forget the bag".
+ */
 export function denies(text: string): boolean {
-  const told = bareNo.test(text) && toldTongue(text) === 'pt' ? text.replace(bareNo, ' ') : text
+  const plain = bareNo.test(text) && toldTongue(text) === 'pt' ? text.replace(bareNo, ' ') : text
+  const told = said(plain)
+    .pieces.filter((piece) => is(piece, 'know'))
+    .reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, plain)
   return [told, ...told.split(/[\s.,;:!?]+/)].some((one) => says(one, 'not'))
 }
 const bareNo = /(?<!\p{L})no(?!\p{L})/iu

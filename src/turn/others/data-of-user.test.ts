@@ -12,6 +12,7 @@ const notes = {
   Soup: 'Potato soup for 4: 500 g potatoes, 2 leeks, 20 minutes',
   Run: 'Ran 5 km on Monday in the park',
   Morning: 'Stretch 10 minutes every morning, 2 glasses of water',
+  Trip: 'Trip: don’t forget the blue bag',
   药: '佐兰每天早上5毫克',
 }
 
@@ -43,6 +44,7 @@ test.each([
   ['And how tall is the lighthouse?', 'It is 62 m tall.', ''],
   ['wann muss ich zur Heizung?', 'Der Monteur der Heizung kommt am Montag um 9.', ''],
   ['what do I owe Ben?', 'You owe Ben 40 euros.', ''],
+  ['what do I need for my trip?', 'For the trip you need the blue bag.', ''],
 ])('“%s” – “%s” has beside it what the user keeps: “%s”', (question, reply, kept) => {
   const lines = keptOtherwise(question, reply)
   expect(lines.join()).toContain(kept)

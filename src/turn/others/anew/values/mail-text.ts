@@ -34,7 +34,7 @@ export const mailText: Filler = (gap) => {
   // "I come when <it> is", and not “<the new one>”
   const isDraft = tellingIn(besideGaps(value)).length === 0
   return textBy(
-    withOwnData,
+    withDatumKept,
     withoutCode,
     withoutDataOfOther,
     withoutUntold,
@@ -43,7 +43,7 @@ export const mailText: Filler = (gap) => {
 }
 
 /** "Tell him my address": the one that the user keeps, whatever a letter has for it. */
-const withOwnData: Step = (text, { own, value }) => {
+const withDatumKept: Step = (text, { own, value }) => {
   const [other] = otherThanKept(own, text, '')
   const datum = other ? datumKept(other) : ''
   return (datum && value.replace(gaps, (gap) => (says(asPointed(gap), 'own') ? datum : asPointed(gap)))) || text
