@@ -210,3 +210,27 @@ test('of two questions with the answer “None”, each is told as it is answere
   expect(pickedAt(0, 3)).toEqual([['Luggage', 'None']])
   expect(pickedAt(0, 2)).toEqual([])
 })
+
+test.each([
+  ['Without a driver', 'unchecked', 'checked'],
+  ['+', '', ''],
+])('a form that a row has opened is still about that row once “%s” was pressed there', (label, before, now) => {
+  const list = ['Plough 90 €', 'Hire', 'Seeder 60 €', 'Hire', 'Roller 75 €', 'Hire']
+  const pageWith = (value: string, ...more: string[]): Press['page'] => ({
+    ...{ url: 'https://a.example/', text: [...list, ...more].join('\n') },
+    elements: [
+      ...Array(3).fill({ text: 'Hire' }),
+      ...more.map((text) => ({ text, ariaLabel: text, ...(text === label && value && { value, type: 'radio' }) })),
+    ],
+  })
+  const press = { kind: 'press', filled: [['Name', 'Ann']], around: '' } as const
+  const steps: Press[] = [
+    { ...press, label: 'Hire', around: 'Seeder 60 €', page: pageWith('') },
+    { ...press, label, page: pageWith(before, label, 'Sum 100 €', 'Confirm') },
+    { ...press, label: 'Confirm', around: 'Sum 60 €', page: pageWith(now, label, 'Sum 60 €', 'Confirm') },
+  ]
+  const last = steps.reduce<Press | undefined>((latest, one) => ledTo(one, latest), undefined)!
+  const { lines } = tell(unpack('request', 'POST', 'https://a.example/hire', 'name=Ann'), last)
+  expect(lines.join('\n')).toContain('Seeder 60 €')
+  expect(lines.join('\n')).not.toMatch(/Plough|Roller/)
+})

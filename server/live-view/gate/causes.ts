@@ -65,16 +65,18 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   const isSame = page.url === now.page.url
   // An open list shows the prices of all its entries. So only the prices from before count.
   const cost = isInList(label, now.page) ? (latest.costBefore ?? []) : costUpTo(latest, now.page)
+  const isSet = isSetInRow(latest, now)
   const known = {
     ...now,
     costBefore: cost,
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame).map((one) => calledNow(one, page, now.page)),
     picked: pickedUpTo(latest, now),
-    ...(countOf(now.label, page.elements) === 0 && { isOpened: true as const }),
+    ...((isSet || countOf(now.label, page.elements) === 0) && { isOpened: true as const }),
     setBefore: setUpTo(latest, now.page),
     ...(isOnWay(label) && latest.thing && { thing: latest.thing }),
-    ofRow: onlyGoesOn(label) || isInList(label, now.page) ? (latest.ofRow ?? '') : '',
+    ofRow: isSet || onlyGoesOn(label) || isInList(label, now.page) ? (latest.ofRow ?? '') : '',
+    ...(isSet && { after }),
   }
   if (isSame && notIn(page.text, (now.around || now.label).split(' · ')).length === 0) return known
   const { headings = [] } = now.page
@@ -85,7 +87,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     ...known,
     // The row of the press before: “3.8 m” says nothing without it.
     before: isSame && !onlyLeads(latest) && isWord.test(around) ? rowBefore(latest, now) : '',
-    after: onlyGoesOn(label) ? after : label,
+    after: isSet || onlyGoesOn(label) ? after : label,
     ...(!isOnWay(label) && { thing: label }),
     ofRow: known.ofRow || rowOf(latest),
     page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...old] },
@@ -145,6 +147,12 @@ function rowOf({ label, around, page }: Press): string {
   const isOneOf = new Set(alike.map(({ href }, place) => href || place)).size > 1
   return isOneOf && isWord.test(around) && !isOnWay(label) ? around : ''
 }
+
+/** “Reserve” in a row has opened a form, and there “Without a driver” was chosen, or one more: the form is still about that row. */
+const isSetInRow = (latest: Press, { label, page: { elements = [] } }: Press): boolean =>
+  Boolean(latest.ofRow && latest.isOpened) &&
+  label !== latest.after &&
+  (isSign(latest) || elements.some(({ text, value = '' }) => text === latest.label && /^(?:un)?checked$/.test(value)))
 
 /** The press has opened a list. To choose an entry takes another press. */
 const isInList = (label: string, { elements = [] }: Press['page']) =>
