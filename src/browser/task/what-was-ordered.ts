@@ -64,7 +64,7 @@ export function orderedIn(
     row
       .split(' · ')
       .filter(
-        (part) => !isPersonal(part, wish) && !part.startsWith('☐ ') && !areSentences.test(part) && !isStep(part, wish),
+        (part) => !isPersonal(part, wish) && !/^[☐○] /.test(part) && !areSentences.test(part) && !isStep(part, wish),
       )
       .flatMap((part) => (isSentence.test(part) ? part : thingsOf(withoutField(part)))),
   )

@@ -6,16 +6,16 @@ const set = (text: string) => ({ text, value: 'checked' })
 const left = (text: string) => ({ text, value: 'unchecked' })
 
 test.each<[line: string, choices: (ReturnType<typeof set> & { type?: string })[], told: string]>([
-  ['1 tin 20 € 12 tins 19 € each', [left('1 tin 20 €'), set('12 tins 19 € each')], '1 tin 20 € ☑ 12 tins 19 € each'],
-  ['One time Subscribe', [left('One time'), set('Subscribe')], 'One time ☑ Subscribe'],
+  ['1 tin 20 € 12 tins 19 € each', [left('1 tin 20 €'), set('12 tins 19 € each')], '○ 1 tin 20 € ☑ 12 tins 19 € each'],
+  ['One time Subscribe', [left('One time'), set('Subscribe')], '○ One time ☑ Subscribe'],
   [
     'Subscribe and save 18 €, each month',
     [left('One time'), set('Subscribe and save')],
     '☑ Subscribe and save 18 €, each month',
   ],
   ['One time 20 €', [left('One time'), set('Subscribe')], 'One time 20 €'],
-  ['Lunch Bus Guide', [set('Lunch'), left('Bus'), set('Guide')], '☑ Lunch Bus ☑ Guide'],
-  ['Size S M L', [left('S'), set('M'), left('L')], 'Size S ☑ M L'],
+  ['Lunch Bus Guide', [set('Lunch'), left('Bus'), set('Guide')], '☑ Lunch ○ Bus ☑ Guide'],
+  ['Size S M L', [left('S'), set('M'), left('L')], 'Size ○ S ☑ M ○ L'],
   ['Mug by M. Lee', [left('S'), set('M')], 'Mug by M. Lee'],
   ['☑ Gift wrap 3 €', [set('Gift wrap')], '☑ Gift wrap 3 €'],
   ['Gift wrap ☑', [set('Gift wrap')], '☑ Gift wrap'],
@@ -36,6 +36,7 @@ test.each([
   ['Once · Monthly', [], '[☐ Once] [☑ Monthly {blue}]', 'Once · ☑ Monthly'],
   ['Once · Monthly', [set('Once'), left('Monthly')], '[Once {blue}] [Monthly {blue, filled}]', 'Once · ☑ Monthly'],
   ['Once · Monthly', [set('Once'), left('Monthly')], 'Tea | [☑ Once] [☐ Monthly]', '☑ Once · Monthly'],
+  ['Driver With one Without', [], 'Driver [☐] With one [☑] Without', 'Driver With one ☑ Without'],
   ['Yes · No', [set('Yes'), left('No')], '[☐ Yes] [☑ No]\nThe page says: [☑ Yes] [☐ No]', '☑ Yes · No'],
 ])('of “%s” (%j) that is drawn as “%s” the user reads “%s”', (line, choices, drawn, told) => {
   const seen = choicesSeen(choices, `The page says: Cart\nThe page says: ${drawn}`)
@@ -86,7 +87,7 @@ const pair = (one: string, other: string) => [
 ]
 
 test.each([
-  ['Once Monthly 5 €', pair('Once', 'Monthly'), 'Once ☑ Monthly 5 €'],
+  ['Once Monthly 5 €', pair('Once', 'Monthly'), '○ Once ☑ Monthly 5 €'],
   ['12 tins, every month', pair('1 tin 20 €', '12 tins, every month 17 € each'), '☑ 12 tins, every month'],
   ['Share Follow', pair('Share', 'Follow'), 'Share Follow'],
   ['Reject Accept', pair('Reject', 'Accept'), 'Reject Accept'],

@@ -63,8 +63,9 @@ export function choicesSeen<One extends Choice>(elements: readonly One[] = [], c
     const [before = '', ...behind] = part.replace(/ ?\{[^}]*\}/g, '').split(alone)
     const states = behind.filter((_, at) => at % 2 === 0)
     const names = behind.filter((_, at) => at % 2 === 1)
-    const own = before.trim() ? [before, ...names] : names
-    // Its name may stand on either side of it.
+    // Its name may stand on either side of it. Before the first of several, each with its name behind it, stands what is asked.
+    const isAsked = states.length > 1 && names.every((name) => name.trim())
+    const own = before.trim() && !isAsked ? [before, ...names] : names
     for (const [at, state] of states.entries()) if (!own[at]!.includes('[')) note(own[at]!, state)
   }
   const stateOf = (name: string) => {
@@ -114,10 +115,22 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
     const place = isSaying.test(name) ? placeIn(line, name) : -1
     return place >= 0 ? `${line.slice(0, place)}☐ ${line.slice(place)}` : line
   }
+  // “☑ North 65 € South 55 €” would read as if both were set.
+  const others = choices.flatMap((one) => (one.value === 'unchecked' && !isBox(one) ? [oneLine(one.text)] : []))
+  const markOther = (part: string, name: string) => {
+    const place = part.includes('☑ ') ? placeIn(part, name) : -1
+    return place >= 0 ? `${part.slice(0, place)}○ ${part.slice(place)}` : part
+  }
+  const withOthers = (line: string) =>
+    line
+      .split(' · ')
+      .map((part) => others.reduce(markOther, part))
+      .join(' · ')
   // A drawn switch stands behind its name, “Second adult ☑”, and would be told twice.
   const markFirst = (line: string) =>
     line.replace(/^(.+) ([☑☐])$/, (whole, name, mark) => (names.includes(name) ? `${mark} ${name}` : whole))
-  return [...new Set(lines.map(markFirst).map((line) => left.reduce(markLeft, set.reduce(markIn(line), line))))]
+  const marked = lines.map(markFirst).map((line) => withOthers(set.reduce(markIn(line), line)))
+  return [...new Set(marked.map((line) => left.reduce(markLeft, line)))]
 }
 
 /**
