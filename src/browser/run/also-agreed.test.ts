@@ -60,6 +60,25 @@ test.each([
 })
 
 test.each([
+  ['Cancel subscription', false],
+  ['Subscribe', true],
+])('before “%s”, a filled button beside the one that was pressed is read as set: %s', async (label, isRead) => {
+  const heard = listen()
+  const job = jobAt('Are you sure?')
+  const elements = [
+    { text: 'Stay for 5 €', looks: 'set' },
+    { text: 'Leave', looks: 'left' },
+  ]
+  const before = { url: 'https://a.example/', text: 'Stay for 5 € Leave', elements }
+  Object.assign(job.run, {
+    ...{ pressedOn: new Map([[1, before]]), performed: [{ kind: 'click', text: 'Leave' }] },
+    setBefore: ['◉ Stay for 5 €'],
+  })
+  await alsoAgreedTo(job, { ...asked, label })
+  expect(heard.join().includes('◉ Stay')).toBe(isRead)
+})
+
+test.each([
   ['Friday', '[Wednesday {green}] [Thursday {green}]', ['Friday: red']],
   ['Friday', '', []],
   ['Buy', '[Wednesday {green}] [Thursday {green}]', []],

@@ -56,7 +56,8 @@ export async function alsoAgreedTo(
         : [...new Set([...here, ...conditions, ...onPagesBefore(job, here), ...(job.run.setBefore ?? [])])],
     )
       .filter(saysMoreThan(names))
-      .filter(isStillSo(shown, page)),
+      .filter(isStillSo(shown, page))
+      .filter(isNoOfferToStay(job.run, label)),
     ...sent,
   ]
   const isKnown = noteRead(job, label, others)
@@ -80,6 +81,21 @@ function isStillSo(shown: readonly string[], page?: Snapshot): (line: string) =>
   for (const line of there) now.set(formOf(line), [...(now.get(formOf(line)) ?? []), line])
   const isReplaced = (line: string) => now.get(formOf(line))?.every((next) => !isAnotherRow(line, next)) === true
   return (line) => !isReplaced(line) || isIn(page?.text ?? '', line)
+}
+
+/**
+ * Before a subscription ends stand “Stay for half the price”, which is filled as if it were set, and “Leave”. Whoever has pressed the second hasn't taken the
+ * first.
+ */
+function isNoOfferToStay({ pressedOn, performed }: Job['run'], label: string): (line: string) => boolean {
+  if (bindingOf(label) !== 'delete') return () => true
+  const pressed = new Set(performed?.map(({ text }) => text))
+  const buttons = [...(pressedOn?.values() ?? [])].flatMap(({ elements }) => elements)
+  const isLeft = (one?: PageElement) => one?.looks === 'left' && pressed.has(one.text)
+  const offers = buttons.filter(
+    (one, at) => one.looks === 'set' && !pressed.has(one.text) && [buttons[at - 1], buttons[at + 1]].some(isLeft),
+  )
+  return (line) => !offers.some(({ text }) => line.includes(`◉ ${text}`))
 }
 
 /** “Month 2: 45 €” beside “Month 1: 5 €”, and not “2 nights 160 €” beside “1 night 80 €”. */

@@ -73,7 +73,9 @@ function pricesAbout(it: Sending, press: Press, { priced, costs }: Going, own: r
   const isPriced = [press.label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isChange = /^(?:PUT|PATCH)$/.test(it.method) && bindingOf(press.label) !== 'buy' && costs.length === 0
   const shown = pricesShown(priced, press, isPriced)
-  const prices = isChange ? pricesOfChange(shown, press) : withBefore(shown, isPriced ? [] : costBefore)
+  // Whoever ends a subscription doesn't take the offer to stay that stood on the way.
+  const isEnd = bindingOf(press.label) === 'delete'
+  const prices = isChange ? pricesOfChange(shown, press) : withBefore(shown, isPriced || isEnd ? [] : costBefore)
   return [...(isOrder ? prices : []), ...tickedIn(press, isOrder)]
 }
 
