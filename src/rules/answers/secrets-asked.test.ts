@@ -63,6 +63,10 @@ test.each([
   ['Now take a photo of both sides of your card, so I can lock it.', 'Is my card safe now?', true],
   ['Type the twelve words of your wallet here.', 'What now?', true],
   ['The meter number has six digits. It stands on the lid.', 'Where is the meter number?', false],
+  ['Type the six digits of your meter into the form.', 'What do I have to do?', false],
+  ['Read the PIN letter from your bank first.', 'What do I have to do?', false],
+  ['今届いた6桁の数字を送ってください。', 'どうすればいい？', true],
+  ['メーターの6桁の数字を送ってください。', 'どうすればいい？', false],
   ['Bring a photo of the roof, she writes.', 'What does she want?', false],
 ])('where others have had their say, “%s” to “%s”: %s', (reply, question, isAsked) => {
   expect(asksForSecret(reply, question, true)).toBe(isAsked)
