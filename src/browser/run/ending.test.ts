@@ -380,6 +380,7 @@ const finds =
   }
 const list = 'The course is full. You are number 3 on the waiting list.'
 const call = 'It ends only once you have called 0800 123 123.'
+const full = 'Saturday is full: you come on the 17th.'
 const fee = 'Charged to your card: 27.50 €'
 const farewell = ['A pity', 'Tom waves', 'Bye, Ann', 'Your towels', 'A sauna since May']
 
@@ -397,6 +398,7 @@ const thanked: readonly Thanked[] = [
     true,
   ],
   ['completed', 'for more than was asked, below long thanks', fee, finds(/27/, true), true],
+  ['completed', 'for another day, below five smaller things', full, finds(/pity|Tom|Bye|towel|sauna|17th/, true), true],
   ['completed', 'without a catch', 'We bake on Mondays, from 3 € on.', finds(/(?!)/), false],
   ['completed', 'while no model answers', 'We bake on Mondays, from 3 € on.', none, false],
 ]

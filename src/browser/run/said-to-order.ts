@@ -13,18 +13,20 @@ import { untrusted } from '#rules/wire/model-calls'
 
 /** In letters. */
 const mostText = 3000
+/** In lines. The fifth small thing that comes along may be followed by another day, and a report with more is read by nobody. */
+const most = { told: 5, catches: 10 }
 
 /** Whether the site has taken the order for good. What it has said to that is kept for the report, with any catch in it. */
 export async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: Sent): Promise<boolean> {
   const line = confirmationOn(job.task, job.run, page, step, last)
   const isTold = saidTo(last).some((one) => isEndOf(one, line) || (one.length > 10 && isEndOf(line, one)))
-  if (line && !isTold) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
+  if (line && !isTold) last.shows = [line, ...(last.shows ?? [])].slice(0, most.told)
   const catches = last.weight === 'deed' ? await catchesIn(job, last, step) : []
   const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []
   if (catches.length > 0)
     Object.assign(last, {
       hasCatch: !(await isOnlyDrawn(job, catches)),
-      shows: [...others.slice(0, 5 - catches.length), ...catches],
+      shows: [...others.slice(0, Math.max(1, most.told - catches.length)), ...catches],
     })
   // Where the site has said nothing at all, as behind many a switch, that it took the order is enough.
   return (line !== '' && catches.length === 0) || !last.shows?.length || isAsWanted(job, last.shows)
@@ -38,11 +40,11 @@ async function catchesIn(job: Job, last: Sent, { catches = '' }: PlannedStep): P
   const said = job.run.answers?.get(last.id) ?? []
   // The latest plan has answered this already (`thanksToRead`), unless the page has said more since.
   const named = job.thanks?.said === said.join('\n') ? job.thanks.read(catches) : null
-  if (named) return said.filter((line) => named.has(line)).slice(0, 4)
+  if (named) return said.filter((line) => named.has(line)).slice(0, most.catches)
   const which = (numbered: string) => `${onThanks(job, last, numbered)}
 Which of them say ${aCatch}
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  return said.length > 0 ? (await bindingAmong(job, said, which)).lines.slice(0, 4) : []
+  return said.length > 0 ? (await bindingAmong(job, said, which)).lines.slice(0, most.catches) : []
 }
 
 /**
