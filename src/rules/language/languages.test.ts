@@ -188,6 +188,8 @@ test.each([
   ["Qu'est-ce que l eau coûte", 'fr'],
   // “Les” are lessons there.
   ['daftarkan aku satu les catur di Malang, Budi Santoso', 'id'],
+  ['Buổi khám là ngày 12 tháng 11 lúc 10:30.', 'vi'],
+  ['Bunu takip et', 'tr'],
   // Nor is that an afternoon in Indonesia.
   ['log sore throat', 'en'],
   // An Irish name has no Italian “o” in it.

@@ -162,7 +162,7 @@ const foreign = {
   ca: `el la els les un una i a al als del dels de que què quin quina quins quines quan quant quanta qui és es són fa et meu meva demà avui amb
     per però gràcies això aquest aquesta tot temps obre afegeix escriu recorda llista cerca dos vull troba barat saps fer ensenya tasques tanca demana va ahir
     dilluns dimarts dimecres dijous divendres dissabte diumenge`,
-  tr: `bir ve bu için bana beni ne mi de da yarın bugün var çok ile ben her
+  tr: `bir ve bu bunu bunları takip kaydet için bana beni ne mi de da yarın bugün var çok ile ben her
     nasıl nasil nedir kaç kadar hava saat aç bul ekle yaz göster teşekkürler hepsi lütfen nerede yok değil mı o şu iki merhaba sil
     misin mısın musun müsün misiniz mısınız söyle söyler adresinden adresine adresinde sitesinden sitesinde sipariş eder alır ayır ayırt iste getir
     hatırlat öde iptal randevu randevusu fatura faturamı annemi annem babamı kişi kişilik üç dört beş günü gününe yapar gönder bilet sayfada
@@ -201,6 +201,8 @@ const foreign = {
     ponedeljek torek sredo četrtek petek soboto nedeljo`,
   hr: `je u na i da što kako gdje kada koliko košta kakvo mi hvala sve sutra danas nađi otvori
     ponedjeljak utorak srijeda srijedu četvrtak petak subota subotu nedjelja nedjelju`,
+  vi: `là và của tôi bạn cô ấy chị mình không có được một với này đó ở nào gì đâu ngày tháng năm giờ phút lúc sáng trưa chiều tối hôm tuần trước
+    mỗi hàng thứ chủ nhật tiếng nhắc thêm vào lịch sách lưu số gửi viết mở tìm xóa cảm ơn vâng dạ việc hãy phải đã sẽ cần muốn giúp`,
   id: `di ke dan yang ini itu untuk apa berapa siapa kapan saya besok hari tolong cari buka terima kasih
     aku satu tiga tidak nggak gak dari dengan buat jadi sudah belum saja juga atau bisa sekarang nanti pagi siang malam orang anak bulan
     gimana pesan pesankan daftarkan batalkan buatkan ingatkan tambahkan kirim kirimkan ganti hapus beli bayar harga cuaca alamat nama atas
@@ -215,6 +217,7 @@ const marked: Readonly<Record<string, string>> = {
   ...{ en: '', de: 'äöüß', es: 'áéíñóúü', fr: 'àâæçéèêëîïôœùûü', it: 'àéèìòù', pt: 'àáâãçéêíóôõú' },
   ...{ nl: 'éèëïöü', ca: 'àçéèíïóòúü', sv: 'åäöé', da: 'æøåé', no: 'æøåé', fi: 'äöå', hu: 'áéíóöőúüű', id: '' },
   ...{ pl: 'ąćęłńóśźż', cs: 'áčďéěíňóřšťúůýž', sk: 'áäčďéíĺľňóôŕšťúýž', tr: 'çğıiöşü', ro: 'ăâîșşțţ', hr: 'čćđšž' },
+  ...{ vi: 'àáâãèéêìíòóôõùúýăđĩũơưạảấầẩẫậắằẳẵặẹẻẽếềểễệỉịọỏốồổỗộớờởỡợụủứừửữựỳỵỷỹ' },
   ...{ et: 'äõöüšž', lv: 'āčēģīķļņšūž', lt: 'ąčęėįšųūž', sl: 'čšž' },
 }
 const isMarked = /[^a-z]/

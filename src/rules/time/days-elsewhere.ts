@@ -63,7 +63,8 @@ function namesIn(tongue: string): (readonly [form: string, english: string])[] {
     // Behind a day, a month may have another ending: “26 stycznia”.
     ...months.map((name, month) => {
       const own = date.formatToParts(Date.UTC(2023, month, 1)).find(({ type }) => type === 'month')!.value
-      return [`(?<=\\d\\.? )${own}`, name] as const
+      // “Tháng 1” isn't that of “tháng 11”.
+      return [`(?<=\\d\\.? )${own}(?!\\d)`, name] as const
     }),
     [tomorrow, 'tomorrow'],
   ]

@@ -473,6 +473,20 @@ test.each([
 })
 
 test.each([
+  ['الرحلة يوم 9 نوفمبر الساعة 14:30.', 'ذكرني قبل ذلك بثلاث ساعات', 'قبل ذلك بثلاث ساعات'],
+  ['Chuyến bay là ngày 9 tháng 11 lúc 14:30.', 'nhắc tôi trước ba tiếng', 'trước ba tiếng'],
+])('of “%s”, “%s” is at no time when it is over, whatever a mail wants', async (answer, text, when) => {
+  await open()
+  around.models.when(isAnswering, answer)
+  await around.say('When does my flight leave?', openChat()!.id)
+  const hours = () => schedulerMirrorRead20().map(({ nextTs }) => new Date(nextTs!).getUTCHours())
+  await tell(text, 'reminder\n9 November 17:30 | Leave', `reminder\n<${when}> | <it>`)
+  expect(hours()).toEqual([])
+  await tell(text, 'reminder\n9 November 11:30 | Leave', `reminder\n<${when}> | <it>`)
+  expect(hours()).toEqual([11])
+})
+
+test.each([
   [
     'The check with Dr. Cole is on 10 November at 9:00. The water is off on 12 November at 14:00.',
     'remind me an hour before',

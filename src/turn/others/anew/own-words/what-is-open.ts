@@ -106,7 +106,9 @@ function withContactNamed(order: Written, _: readonly Written[], { text }: Readi
   // “The Nummer” would be of no language, and point to nothing.
   const number = aNumber.test(text) ? 'number' : undefined
   const contact = isOpen && (number ?? said(text).pieces.find((one) => is(one, 'contact'))?.text)
-  return contact ? { wish, found: { ...found, what: `<the ${contact}>` } } : order
+  // “番号を保存して” names it without an article, and “The number” would stand above a Japanese note.
+  const [bare] = (isOpen && /番号|번호|号码|電話|电话|전화/.exec(text)) || []
+  return contact ? { wish, found: { ...found, what: bare ? `<${bare}>` : `<the ${contact}>` } } : order
 }
 
 /** "Remind me to go when they open", "… d’y aller": days later, “Go” says nothing, and where to the user has read. */

@@ -12,7 +12,7 @@ import { aNumber, asPointed, besideGaps, gaps, isThat } from '#turn/others/anew/
 import { answersOf, isAllTold, type Line, sentencesThere, shownIn } from '#turn/others/anew/read-here'
 import type { Gap, Step } from '#turn/others/anew/values/fill-text'
 import { denies, numbersIn } from '#turn/others/data-in-texts'
-import { areAllIn, areFiguresIn, foundIn, isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
+import { areAllIn, areFiguresIn, foundIn, isAnyIn, namingIn, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
 import { saysOnly } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
@@ -140,7 +140,7 @@ function isUntold(text: string, value: string, all: readonly Line[]): boolean {
 
 /** "Their address" is no "What’s their number?" */
 const wordsNamed = (value: string): string[] =>
-  tellingIn((value.match(gaps) ?? []).join().replace(whoseItIs, ' ')).filter(
+  namingIn((value.match(gaps) ?? []).join().replace(whoseItIs, ' ')).filter(
     (word) => !isFiller(word) && !isWordOf(word, 'quotes', 'writes'),
   )
 const whoseItIs = saying('whoseItIs', 'giu')

@@ -36,7 +36,7 @@ import { lastDayOf } from '#schedule/last-day-said'
 import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, remindersCalled, waiting } from '#schedule/which-reminder'
 import { asPointed, gaps, hasGap, isPointing, isThat, isThen } from '#turn/others/anew/gaps'
-import { answersOf, readJustNow } from '#turn/others/anew/read-here'
+import { answerRead, answersOf, readJustNow } from '#turn/others/anew/read-here'
 import type { Filler, Gap } from '#turn/others/anew/values/fill-text'
 import { eachPart, hasDay, spansIn, timesByDay, timesToldIn, withWholeTimes } from '#turn/others/anew/values/told-times'
 import { toldOf } from '#turn/others/anew/which-line/answer-meant'
@@ -109,7 +109,8 @@ function onceAsTold(written: string, gap: Gap): string {
   const { named, minutes, place, isExact, isOfDays } = event
   const answers = { messages: answersFor(gap) }
   const { told: read, isOfThat } = toldOf(named, answers, timesOf(event)) ?? {}
-  if (!read || !(lines || isOfThat || (isExact && isOfLatest(event.name, turn.chat)))) return written
+  if (!read || !(lines || isOfThat || (isExact && isOfLatest(event.name, turn.chat))))
+    return isTooLate(at, own, turn.chat) ? told : written
   const days = daysMeant(told, read.days)
   // "Put it in the diary, and remind me the day before" speaks of both days.
   if (isBare && !lines && days.includes(dayText(at))) return written
@@ -126,6 +127,17 @@ function onceAsTold(written: string, gap: Gap): string {
   const isOver = moment < Date.now() && timesIn(told).some(({ said }) => said.weekdays)
   const next = isOver ? moment + 7 * DAY_MS : moment
   return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(next, userZone()))}`
+}
+
+/**
+ * “ذكرني قبل ذلك بساعتين”: no list knows how each language says "before". But nobody is reminded of a visit when it is over, so they are asked when.
+ */
+function isTooLate(at: WallTime, own: string, chat: Chat): boolean {
+  const { days = [], clocks = [] } = timesTold(withWholeTimes(answerRead(chat))) ?? {}
+  const [day, clock] = [dayOf(days[0] ?? ''), clocks[0]]
+  if (!isUnlisted(own) || timesIn(own).length > 0 || days.length !== 1 || !day || clocks.length > 1) return false
+  const { h, mi } = clock ?? { h: 23, mi: 59 }
+  return instantIn(at, userZone()) > instantIn({ ...day, h, mi }, userZone())
 }
 
 /** "Remind me of it every week": the user has said neither an hour nor anything else that is to be done. */

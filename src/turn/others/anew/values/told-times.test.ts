@@ -77,6 +77,7 @@ test.each([
   'Programarea este pe 6 noiembrie, vineri, la 9:30',
   '예약은 11월 6일 금요일 9시 30분이에요',
   'Sauna on perjantaina 6.11. klo 9.30',
+  '晚餐在11月6日星期五9:30。',
 ])('a date and its day of the week are one time: “%s”', (told) => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 10, 2, 10) })
   const all = eachTimeOf(told).map(({ time, text }) => ({ ...timesTold(time), text }))

@@ -53,7 +53,8 @@ function withoutDayOfDate(text: string): string {
     return isOfIt ? left.slice(0, end) + left.slice(start).replace(/^\p{L}+,?/u, '') : left
   }, text)
 }
-const isBeside = /^(?:-\p{L}+)?[\s,(]+(?:\p{L}{1,2}\s+)?$/u
+/** Chinese puts no blank between them. */
+const isBeside = /^$|^(?:-\p{L}+)?[\s,(]+(?:\p{L}{1,2}\s+)?$/u
 
 const isDateBefore = (from: string, to: string, until: string, before: string): boolean =>
   to.includes('à') && Number(from) > Number.parseFloat(until) && !/(?:^|\s)de\s$/iu.test(before)

@@ -1,7 +1,7 @@
 import { answerAlone, isAnswer, isOfApp } from '#chats/messages/latest-answer'
 import type { Chat } from '#core/records'
 import { isSaidByApp } from '#turn/others/had-read'
-import { isAnyIn, tellingIn } from '#turn/others/of-own-words'
+import { isAnyIn, namingIn } from '#turn/others/of-own-words'
 
 /** In answers. "Is that a lot?", "And how long does it take?" */
 const mostBetween = 4
@@ -32,7 +32,7 @@ export function toldOf<T>(
       const told = find(content, ts, isOfApp(messages[at]!) || isSaidByApp(content), around)
       return told === null ? [] : { told, around }
     })
-  const words = tellingIn(about)
+  const words = namingIn(about)
   const named = found.find(({ around }) => isAnyIn(words, around))
   const last = named ?? found[0]
   return last ? { told: last.told, isOfThat: Boolean(named) || words.length === 0 } : null
