@@ -230,6 +230,26 @@ test.each([
   )
 })
 
+test.each([
+  [['No plan, thanks'], [], true],
+  [['Yes', 'No'], ['Yes', 'No'], false],
+])(
+  'what a chat has asked is told with %j below it, unless that can still be pressed: %j',
+  (below, controls, isTold) => {
+    const asked = 'Add our plan, 9 € a month?'
+    const elements = [...controls, 'Send'].map((text) => ({ text }))
+    const page = { url: 'https://a.example/', text: [asked, ...below, 'Your name?'].join('\n'), elements }
+    const it = unpack('request', 'POST', 'https://a.example/messages', 'text=Ann+Lee')
+    const talk = `Hello, I am Bea, and I can help you with all that you want to know of us and of our visits here`
+    for (const around of ['', [talk, asked, ...below].join(' · ')]) {
+      const filled = around ? [] : [['Message', 'Ann Lee'] as const]
+      const { lines } = tell(it, { kind: 'press', label: 'Send', around, filled, page })
+      expect(lines.join()).toContain(asked)
+      expect(lines.join().includes(below[0]!)).toBe(isTold)
+    }
+  },
+)
+
 test('of seats that are ticked in a list the question names those, also where the row has a price', () => {
   const elements = ['1 seat, 23 €', '2 seats, 46 €', '3 seats, 69 €'].map((text, place) => ({
     ...{ text, type: 'radio', value: place === 1 ? 'checked' : 'unchecked' },

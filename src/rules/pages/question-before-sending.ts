@@ -39,7 +39,7 @@ export function rowsAbout(it: Sending, press: Press, going: Going): Rows {
   const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const told = [...thingMeant(press, going), ...own, ...pricesAbout(it, press, going, own)]
   const rowOf = (line: string) =>
-    line === asked ? shorten(line, most.whole) : shortRow(oneLine(withoutMonths(line, press)))
+    line === asked ? shorten(line, most.whole) : shortRow(oneLine(withoutMonths(line, press)), page)
   const rows = told.map(rowOf)
   const isNew = (one: string) => !isIn(plain(label), plain(one)) && !rows.some((line) => isToldBy(line, one))
   const onWay = ledThere(it, press, going, { told, own, isComplete: isSent || isClear })
@@ -76,8 +76,17 @@ function pricesAbout(it: Sending, press: Press, { priced, costs }: Going, own: r
   // Whoever ends a subscription doesn't take the offer to stay that stood on the way.
   const isEnd = bindingOf(press.label) === 'delete'
   const prices = isChange ? pricesOfChange(shown, press) : withBefore(shown, isPriced || isEnd ? [] : costBefore)
-  return [...(isOrder ? prices : []), ...tickedIn(press, isOrder)]
+  return [...(isOrder ? prices.map((line) => withAnswer(line, press.page)) : []), ...tickedIn(press, isOrder)]
 }
+
+/** In a chat, “Add our plan, 9 € a month?” says nothing without “No plan” below it. What can still be pressed there was no answer. */
+function withAnswer(line: string, page: Press['page']): string {
+  const lines = asksSomething.test(line) ? linesOf(page) : []
+  const answer = lines[lines.indexOf(line) + 1] ?? ''
+  const isAnswer = lines.includes(line) && answer.length <= most.value && !isControl(page, answer)
+  return isAnswer ? oneLine(`${line} ${answer}`) : line
+}
+const asksSomething = /[?？؟]$/
 
 /** What was chosen or set before the press, and the headings above it. `isComplete`: what stands there already tells all that was chosen. */
 function ledThere(
@@ -193,11 +202,15 @@ function withoutChange(part: string, { elements = [] }: Press['page']): string {
 }
 
 /** However long a row is, what it is about is in it, and all that has a price, a day or another number. */
-function shortRow(line: string): string {
+function shortRow(line: string, page: Press['page']): string {
   if (line.length <= most.row) return line
   const parts = line.split(' · ')
   return parts
-    .filter((part, place) => place === 0 || sumIn(part) || (part.length <= most.value && /\p{Nd}/u.test(part)))
+    .filter((part, place) => {
+      const asked = parts[place - 1] ?? ''
+      const isAnswer = asksSomething.test(asked) && sumIn(asked) !== '' && !isControl(page, part)
+      return place === 0 || sumIn(part) || (part.length <= most.value && (isAnswer || /\p{Nd}/u.test(part)))
+    })
     .map(shortPart)
     .join(' · ')
 }
