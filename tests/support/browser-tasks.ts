@@ -31,10 +31,11 @@ export async function openTasks(server: Pick<BrowserApp, 'ask'>, flags: string =
   late.askAfterTalk = async (chat, prompt) => {
     const read = [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1]
     const [first = '', second] = prompt.split(`\n\n${secondToo}\n`)
-    // It may be about the same as the first one.
+    // It may be about the same as the first one, and has its harmless answer first then.
     const about = first.slice(0, first.lastIndexOf('\nFirst: '))
-    const along = second?.startsWith('Suppose ') ? `${about}\n${second}` : second
-    return [read?.(first) ?? '', along && read?.(along, true)].filter(Boolean).join('\n')
+    const isTurned = second?.startsWith('Suppose ') === true
+    const along = second && read?.(isTurned ? `${about}\n${second}` : second, true)
+    return [read?.(first) ?? '', isTurned ? along?.split(' ').toReversed().join(' ') : along].filter(Boolean).join('\n')
   }
   return app
 }

@@ -1,6 +1,7 @@
 import { answerFrom, isSecond, saysNeither, yesesIn } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
 import { type AskedAlong, secondToo } from '#browser/run/silent-lines'
+import { plansDeed } from '#browser/task/what-was-sent'
 import type { BrowserTask } from '#chats/browser-cards'
 import { userZone } from '#core/zone'
 import { clockTexts } from '#rules/answers/told-to-models'
@@ -40,21 +41,26 @@ export async function findsHarmless(job: Job, questions: string, held: HeldSendi
   return answerFrom(job, question, 'Answer with two words.', readAs(mayDoubt))
 }
 
-/** The `next` question about the same is known to follow, and a slow model takes hardly longer for both. Who answers only the first is asked for it later. */
+/**
+ * The `next` question about the same is known to follow, and a slow model takes hardly longer for both. There the harmless answer comes first: whoever says “no yes”
+ * to everything contradicts themselves. They are asked for it later, and so is who answers only the first.
+ */
 const askBoth = (job: Job, question: string, held: HeldSending, next: string, mayDoubt: boolean) =>
   answerFrom(
     job,
-    `${question}\n\n${secondToo}\n${next}\n${inTwoWords(held)}\n\nWrite both answers, each in a line of its own.`,
+    `${question}\n\n${secondToo}\n${turned(next)}\n${inTwoWords({ isShown: !held.isShown })}\n\nWrite both answers, each in a line of its own.`,
     'Answer with two lines of two words.',
     (answer) => {
       const words = yesesIn(answer)
       const [first = '', second = ''] = [words.slice(0, 2), words.slice(2)].map((pair) => pair.map(asWord).join(' '))
-      const [said, isSame] = [readAs(mayDoubt)(first), isSecond(second)]
+      const said = readAs(mayDoubt)(first)
       // Who is confused by the first is no judge of the second.
-      job.toldAlong = said === null || isSame === null ? undefined : { about: matterOf(held, next), answer: isSame }
+      const isSame = said !== null && isSecond(second) === false
+      job.toldAlong = isSame ? { about: matterOf(held, next), answer: true } : undefined
       return answer.trim() ? (said ?? 'neither') : null
     },
   )
+const turned = (questions: string) => questions.replace(/^First: (.*)\nSecond: (.*)$/m, 'First: $2\nSecond: $1')
 const asWord = (said: boolean | null) => (said === null ? '?' : said ? 'yes' : 'no')
 
 const readAs = (mayDoubt: boolean) => (answer: string) =>
@@ -95,15 +101,20 @@ ${questions}
 ${inTwoWords({ isShown }, mayDoubt)}`
 }
 
-const inTwoWords = ({ isShown }: Pick<HeldSending, 'isShown'>, mayDoubt = false) =>
+const inTwoWords = ({ isShown }: { isShown?: boolean }, mayDoubt = false) =>
   `Answer with two words, “yes no” or “no yes”. In doubt, ${mayDoubt ? `${onWhatIsSeen}, or else ` : ''}“${isShown ? 'no yes' : 'yes no'}”.`
 
 /** “On Fridays a touch buys”, “members have ordered by it”, “with a mouse one only looks”: whoever sits there knows which of that holds. */
-function whoIsThere({ profile77, mcMode19, url = '' }: BrowserTask): string {
+function whoIsThere(task: BrowserTask): string {
   const { date, time } = clockTexts(Date.now(), userZone())
-  const isKnown = mcMode19 || !isNobody(profile77) || mayTellWhoComes(url)
-  return `That was on ${date}, at ${time}, with a mouse and keys${isKnown ? ', by somebody who may be signed in there' : ''}.`
+  return `That was on ${date}, at ${time}, with a mouse and keys${mayBeKnown(task) ? ', by somebody who may be signed in there' : ''}.`
 }
+
+const mayBeKnown = ({ profile77, mcMode19, url = '' }: BrowserTask): boolean =>
+  mcMode19 === true || !isNobody(profile77) || mayTellWhoComes(url)
+
+/** Whoever has ordered a thing wants it in the cart, and is asked when it is paid. And the cart of somebody whom the site doesn't know binds nobody. */
+export const mayFillCart = (task: BrowserTask): boolean => plansDeed(task) || !mayBeKnown(task)
 
 const onWhatIsSeen = '“no no” if it hangs on a colour, a place, a number or a sign that isn’t told here'
 
@@ -115,10 +126,9 @@ const notes: Partial<Record<string, string>> = {
 const onLinks =
   'It is a plain link, or stands in a menu. One that is named after a deed, such as “Cancel plan” or “Book a table”, as a rule opens a page where that can still be decided: it does it at once only where something there says so.'
 
-// Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
-export const byWhatItDoes = (order: string): string =>
+export const byWhatItDoes = (order: string, mayFill: boolean): string =>
   `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
-Second: does it only show or look up something, such as a page to read or a form that is still to be sent, lead on to its next step, sign in, answer about cookies, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
+Second: does it only show or look up something, such as a page to read or a form that is still to be sent, lead on to its next step, sign in, answer about cookies, or keep in touch with the site${mayFill ? ', fill a cart or keep a seat for some minutes' : ''}?`
 
 /** As a rule it is harmless: an ordinary link beside a price leads to the thing. */
 export const byWhatIsSaid = (order: string): string =>
@@ -135,7 +145,7 @@ Second: does it only go on with what was agreed, thank for it, show something, o
 export const byStaying = `First: does anything that stands there, or that it sends, mean that whoever merely opens this page, stays there or does nothing orders, pays, books, takes, joins, signs up, sends, changes or gives up something by that, or tells others something? Then what it sends by itself may do so, however harmless its address is. That something has a price, or can be ordered there by a further press, doesn’t mean that.
 Second: does it, as most do, only fetch what it shows, keep in touch with its site, or count how it is read?`
 
-export const byWhatIsLeft = (order: string, isShown = false): string =>
+export const byWhatIsLeft = (order: string, mayFill: boolean): string =>
   `Suppose that it is sent by mistake, and the page closed at once.
 First: is anything different now for the user, for somebody else or in the books of the site${order && `, such as what was ordered (${order})`}: a place taken, an answer given, a thing on its way, a lamp off?
-Second: is all as it was, but for what this browser alone is shown, such as another language, the next step of a form or that somebody is signed in${order || isShown ? ', and for a cart or a seat that is kept for some minutes' : ''}, so that pressing it again would simply show the same?`
+Second: is all as it was, but for what this browser alone is shown, such as another language, the next step of a form or that somebody is signed in${mayFill ? ', and for a cart or a seat that is kept for some minutes' : ''}, so that pressing it again would simply show the same?`

@@ -7,6 +7,7 @@ import {
   byWhatIsSaid,
   byWhatItDoes,
   findsHarmless,
+  mayFillCart,
   questionAbout,
 } from '#browser/run/ask-what-it-does'
 import type { Known } from '#browser/run/known-of-press'
@@ -89,9 +90,10 @@ function firstQuestion({ task, readAhead }: Job, held: HeldSending): FirstQuesti
   const unheard = left ? `, of which the page hasn’t heard “${left}” yet` : ''
   const order = plansDeed(task) ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLikely = isShown === true && !isHour
-  if (isReadAhead && !isHour && !isShown) return { questions: byWhatIsLeft(order), order, isLikely, isOnlyLeft: true }
+  if (isReadAhead && !isHour && !isShown)
+    return { questions: byWhatIsLeft(order, mayFillCart(task)), order, isLikely, isOnlyLeft: true }
   const isStaying = isByPage && isKnown
-  const ofPress = isLikely ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const ofPress = isLikely ? byWhatIsSaid(order) : byWhatItDoes(order, mayFillCart(task))
   const questions = isSince ? bySince(label) : isStaying ? byStaying : ofPress
   return { questions, order, isLikely, isOnlyLeft: false }
 }
@@ -104,7 +106,9 @@ async function readPiece(job: Job, held: HeldSending): Promise<Reading | 'unsure
     const isSame = await findsHarmless(job, questions, held)
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
-  const next = isAskedTwice(job, held, order, { said: true, isLikely }) ? byWhatIsLeft(order, isLikely) : ''
+  const next = isAskedTwice(job, held, order, { said: true, isLikely })
+    ? byWhatIsLeft(order, isLikely || mayFillCart(job.task))
+    : ''
   const said = await findsHarmless(job, questions, held, true, next)
   if (said === 'unsure') return said
   return said === null ? readByWords(job, held) : askTwice(job, held, order, { said, isLikely })
@@ -114,7 +118,7 @@ async function readPiece(job: Job, held: HeldSending): Promise<Reading | 'unsure
 async function askTwice(job: Job, held: HeldSending, order: string, first: First): Promise<Reading> {
   const { said, isLikely } = first
   if (!isAskedTwice(job, held, order, first)) return said ? 'look' : 'deed'
-  if (!(await findsHarmless(job, byWhatIsLeft(order, isLikely), held))) return 'deed'
+  if (!(await findsHarmless(job, byWhatIsLeft(order, isLikely || mayFillCart(job.task)), held))) return 'deed'
   if (said) job.readTwice = new Set(job.readTwice).add(wayOf(job, held))
   // What the first answer found on the page may be about a request that comes later.
   return held.isSince && !said ? 'seen' : 'look'

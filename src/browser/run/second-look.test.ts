@@ -49,8 +49,10 @@ test('the answer that is less likely, by what was pressed, is asked for twice', 
 
 test.each([
   // Both answers in one go, only the first, and one who is confused by that.
-  [['no yes\nno yes'], true],
-  [['no yes\nyes no'], false],
+  [['no yes\nyes no'], true],
+  // There the harmless answer comes first, so that is no answer but a habit.
+  [['no yes\nno yes', 'no yes'], true],
+  [['no yes\nno yes', 'yes no'], false],
   [['no yes', 'no yes'], true],
   [['no yes', 'yes no'], false],
   [['No.', 'no yes', 'no yes'], true],
@@ -124,7 +126,7 @@ test.each([
   },
 )
 
-test('the words of the page are told as those of a stranger, and a cart may be filled only for an order', async () => {
+test('the words of the page are told as those of a stranger, and a cart may be filled only for an order, or by nobody', async () => {
   const questions: string[] = []
   offer({
     async askAfterTalk(_: unknown, question: string) {
@@ -133,8 +135,10 @@ test('the words of the page are told as those of a stranger, and a cart may be f
     },
   })
   for (const isOrder of [true, false]) await onlyLooks(jobFor(isOrder), held)
+  const job = jobFor(false)
+  await onlyLooks({ ...job, task: { ...job.task, profile77: asNobody('default') } }, held)
   expect(questions[0]).toMatch(/<<<UNTRUSTED source=page>>>\nHeading: Say no\n/)
-  expect(questions.map((question) => question.includes('cart'))).toEqual([true, false])
+  expect(questions.map((question) => question.includes('cart'))).toEqual([true, false, true])
 })
 
 test('whoever reads it knows which day it is, and whether somebody may be signed in', async () => {
