@@ -765,6 +765,9 @@ test.each([
   ['20 Euro für Benzin am 5. letzten Monats', '2026-02-05'],
   ['gasté 20 euros en gasolina el 5 del mes pasado', '2026-02-05'],
   ['上个月5号打车花了20元', '2026-02-05'],
+  ['20 euro uitgegeven aan benzine op de 5e van vorige maand', '2026-02-05'],
+  ['Wydałem 20 zł na benzynę 5 zeszłego miesiąca', '2026-02-05'],
+  ['20 kronor på bensin den 5 förra månaden', '2026-02-05'],
   ['spent 20 last month', '2026-02-11'],
 ])('“%s” is logged for %s', (written, date) => {
   expect(logAsWritten(written, written)!.entries).toMatchObject([{ amount: 20, date }])

@@ -185,7 +185,7 @@ const isOther = (number: string, before: string, after: string) =>
   // "Changed it to 19-44-70" names no page.
   (labelled.test(before) && !/^\d+(?:-\d+){2,}$/.test(number)) ||
   isOfPhone.test(number) ||
-  isAreaCode.test(before) ||
+  (number.length > 4 && isAreaCode.test(before)) ||
   (phoneNumber.test(before) && !has(codeOrPin, clauseBefore(before))) ||
   // "The combination 4-4-2 or 3-5-2" is one of players.
   (/^\d(?:-\d){2,3}$/.test(number) &&
@@ -198,7 +198,7 @@ const isOther = (number: string, before: string, after: string) =>
   (isNamed.test(before) && !isGerman.test(before))
 
 const isOfPhone = /^(?:\d{3}(?: \d{3}){2}|0\d{1,3}-\d{3,4}-\d{4})$/
-/** “(030) 123456” */
+/** “(030) 123456”, and not the padlock “(4) 4821” */
 const isAreaCode = /\(\+?\d{1,5}\)\s?$/
 const clauseBefore = (before: string) => /[^,.;!?，。！？；\n]*$/.exec(before)![0]
 /** It calls the phone, and opens none: “my phone number is 54321”. “My phone number PIN” is another one. */

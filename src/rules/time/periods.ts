@@ -4,12 +4,14 @@ import { escapePattern, listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
 import { type SayTime, sayInEnglish } from '#rules/says'
 import { addDays, type Day, dayOf, daysInMonth, dayText, isRealDay, weekdayOf } from '#rules/time/calendar'
+import { dayOfMonth } from '#rules/time/day-of-month'
 import { daysBetween, withoutDaysBetween } from '#rules/time/days-between'
 import { dateOf } from '#rules/time/said-to-rule'
 import { latestDays, pastDayIn } from '#rules/time/spoken-days'
 import { timeFrom } from '#rules/time/spoken-time'
 import { piecesOf } from '#rules/time/time-pieces'
 import { beforeMonthAlone } from '#rules/time/time-words'
+import { once } from '#rules/worked-out-once'
 
 /** A stretch of days that have been, both ends included, as texts. */
 export interface Period {
@@ -33,7 +35,8 @@ const spoken: Readonly<Record<string, string>> = {
     'past week, letzten woche, vorige woche, vergangene woche, vergangenen woche, 上周, 上个星期, 上星期, 上週, semana passada',
   'month 0':
     'diesem monat, 这个月, 這個月, rest of the month, rest des monats, resto del mes, reste du mois, resto del mese, sto mese, resto do mês, esse mês, nesse mês, beginning of the month, start of the month, monatsanfang, anfang des monats, principio de mes, principios de mes, début du mois, inizio del mese, início do mês',
-  'month -1': 'vorigen monat, vergangenen monat, letzten monats, 上个月, 上個月, le mois dernier',
+  'month -1':
+    'vorigen monat, vergangenen monat, letzten monats, zeszłego miesiąca, ubiegłego miesiąca, 上个月, 上個月, le mois dernier',
   'week 1':
     'coming week, kommende woche, kommenden woche, nächster woche, semana que viene, próxima semana, la semaine qui vient, semana que vem, settimana prossima, 下周, 下个星期, 下星期, 下週',
   'month 1': 'nächsten monat, kommenden monat, mes que viene, mês que vem, 下个月, 下個月',
@@ -369,28 +372,10 @@ export function dayNamedIn(said: string, today: Day): Day | null {
   return dayAndMonth(text, today) ?? pastDayIn(text, today) ?? dayBack(text, today)
 }
 
-let ofLastMonth: RegExp | undefined
-
-/** "On the 5th of last month", "am 5. letzten Monats", "上个月5号" */
-function dayOfLastMonth(): RegExp {
-  if (ofLastMonth) return ofLastMonth
+const dayOfLastMonth = once(() => {
   names ??= allNames()
-  const months = names.flatMap(({ text, span, back }) =>
-    span === 'month' && back === 1 ? escapePattern(text.trim().replace(/^(?:el|le|il|o) /, '')) : [],
-  )
-  const month = `(?:${[...new Set(months)].join('|')})`
-  const number = '(\\d{1,2})'
-  ofLastMonth = new RegExp(
-    [
-      // "Spent 20 last month" tells no day.
-      `(?<![\\d\\p{L}])(?:(?:on|the|am) ){0,2}${number}(?:st|nd|rd|th|[.]) (?:of )?${month}(?!\\p{L})`,
-      `(?<!\\p{L})(?:el|le|il|o|no|dia|día|de) ${number}(?:er|º)? (?:del?|du|do|di|van) ${month}(?!\\p{L})`,
-      `${month}[的の]?(?: (?:on )?the)? ?${number}(?:st|nd|rd|th|[号號日])|${month} am ${number}\\.`,
-    ].join('|'),
-    'iu',
-  )
-  return ofLastMonth
-}
+  return dayOfMonth(names.flatMap(({ text, span, back }) => (span === 'month' && back === 1 ? text.trim() : [])))
+})
 
 let backs: { pattern: RegExp; span: Span | 'day' }[] | undefined
 
