@@ -36,10 +36,13 @@ export const siteFrom: Filler = ({ order, value, first: written, turn }) => {
   return first && (reachOf(turn, turn.toolContext ?? '').mayRead(url) || isShown()) ? first : ''
 }
 
-/** "Open the first one", of what is new in a service: its own page stands before any that somebody has named in its title. */
+/** "Open the first one", of what is new in a service: the page to which its head leads stands before any that somebody has named in its title. */
 function ofEntry(written: string, chat: Chat): string {
   const { content = '', outsideText, ordered } = latestAnswer(chat) ?? {}
-  const lines = outsideText || ordered ? content.split('\n').map(addressesIn) : []
   const plain = plainAddress(normalizeUrl(written))
-  return lines.find((there) => there.map(plainAddress).includes(plain))?.[0] ?? written
+  const isThere = (line: string) => addressesIn(line).map(plainAddress).includes(plain)
+  const line = outsideText || ordered ? (content.split('\n').find(isThere) ?? '') : ''
+  return headOfEntry.exec(line)?.[1] ?? written
 }
+/** “- **[lake/boats #7](https://…)**” */
+const headOfEntry = /^[^\p{L}\p{N}[]*\[(?:[^\]\\]|\\.)*\]\(([^)\s]+)\)/u
