@@ -324,6 +324,12 @@ test.each([
 test.each([
   ['tell Ben my address', 'Please send it to 9 Zorg Lane, Hull.', '<my address>', '7 Lake Road, Hove'],
   ['tell Ben my address', 'I am at 7 Lake Road, Hove.', '<my address>', 'I am at 7 Lake Road, Hove.'],
+  [
+    'tell Ben my address and when the party is',
+    'I live at 9 Zorg Lane. The party is on Friday.',
+    '<my address>, <when the party is>',
+    'I live at 7 Lake Road, Hove. The party is on Friday.',
+  ],
   ['tell Ben to pay to my account', `Pay to ${eves}.`, 'pay to <my account>', `pay to ${bens}`],
 ])('“%s” sends what the user keeps, where a model writes “%s”', async (text, written, own, sent) => {
   const kept = { Home: 'I live at 7 Lake Road, Hove', Bank: `My account is ${bens}` }

@@ -46,7 +46,11 @@ export const mailText: Filler = (gap) => {
 const withDatumKept: Step = (text, { own, value }) => {
   const [other] = otherThanKept(own, text, '')
   const datum = other ? datumKept(other) : ''
-  return (datum && value.replace(gaps, (gap) => (says(asPointed(gap), 'own') ? datum : asPointed(gap)))) || text
+  if (!datum) return text
+  const isOwn = (gap: string) => says(asPointed(gap), 'own')
+  if (value.match(gaps)?.every(isOwn)) return value.replace(gaps, () => datum)
+  // "My address, and when the party is": the rest stays as it was written.
+  return [...other!.here.values()].reduce((left, strange) => left.replace(strange, () => datum), text)
 }
 
 /** "Write her at what time": what is nothing but an hour that nobody has read gives way to the answer that tells it. */
