@@ -196,6 +196,17 @@ test.each<[string, string, string[], string[]]>([
   expect(costsIn(text, body, ...ticked)).toEqual(lines)
 })
 
+test.each(['Ride 24 € Remove\nRide 24 € Remove', 'Ride 24 €\nRemove\nRide 24 €\nRemove'])(
+  'two rides in a basket are two, though each has a button of its own: %j',
+  (rows) => {
+    const elements = ['Remove', 'Remove', 'Order'].map((text) => ({ text }))
+    const there = { url: 'https://a.example/', text: `${rows}\nOrder`, elements }
+    const press: Press = { kind: 'press', label: 'Order', around: '', filled, page: there }
+    const it = unpack('request', 'POST', 'https://a.example/x', 'name=Ann+Lee&basket=a81')
+    expect(tell(it, press).lines).toContain('2 × Ride 24 €')
+  },
+)
+
 test.each<[chosen: string, lines: string[]]>([
   ['Sofa', ['☑ Sofa 12 €', '☐ Carried down, 9 €']],
   ['', ['☐ Sofa 12 €', '☐ Fridge 18 €', '☐ Carried down, 9 €']],

@@ -139,22 +139,30 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
   const isNamed = (line: string) => line === '' || line === oneLine(label) || isSite(line, page.url)
   for (const line of rows.filter(saysMore))
     if (!isNamed(line) && ![...lines].flat().some((other) => isIn(other, line))) lines.set(line, line)
-  const there = page.text.split('\n').map(oneLine)
-  return Array.from(lines.values(), (line) => asOften(line, there))
+  const there = page.text.split('\n').flatMap((line) => withoutControl(oneLine(line), press) || [])
+  return Array.from(lines.values(), (line) => asOften(line, there, press))
 }
 
 /** Two rides of one name and price are two, though many a basket only has a row for each of them. */
-function asOften(row: string, there: readonly string[]): string {
+function asOften(row: string, there: readonly string[], press: Press): string {
   const isThing = (part: string) => sumIn(part) !== '' && /\p{L}{4}|\p{Lo}{2}/u.test(part)
   const parts = row.split(' · ')
   return parts
     .filter((part, at) => part !== parts[at - 1] || !isThing(part))
     .map((part) => {
-      const times = isThing(part) ? Math.max(inARow(part, parts), inARow(part, there)) : 1
-      return times > 1 ? `${times} × ${part}` : part
+      const own = isThing(part) ? withoutControl(part, press) : part
+      const times = isThing(part) ? Math.max(inARow(part, parts), inARow(own, there)) : 1
+      return times > 1 ? `${times} × ${own}` : part
     })
     .join(' · ')
 }
+/** Each row of a basket has its own “Remove”, behind it or below. */
+function withoutControl(line: string, { page: { elements = [] } }: Press): string {
+  const name = elements.find((one) => !isField(one) && one.text && ` ${line}`.endsWith(` ${oneLine(one.text)}`))?.text
+  const rest = name ? line.slice(0, line.length - oneLine(name).length).trim() : line
+  return sumIn(line) === '' || sumIn(rest) !== '' ? rest : line
+}
+
 /** How often it stands there at most, with nothing else between. */
 function inARow(part: string, all: readonly string[]): number {
   let [most, now] = [0, 0]
