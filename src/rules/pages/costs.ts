@@ -1,6 +1,6 @@
 import { pricesOn, sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { isHour, namesDay } from '#rules/pages/calendar-days'
+import { isHour, isMonth, namesDay } from '#rules/pages/calendar-days'
 import { formOf, isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/press'
 import { kindOfLink, type Sending } from '#rules/pages/read-request'
@@ -64,9 +64,12 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
   // "With «Order» you agree" is a sentence.
   const controlsIn = new RegExp(`(?<![«„“"‹「])(?:${longestFirst.join('|')})`, 'g')
   const lines = names.length > 0 ? text.replace(controlsIn, (name) => setApart(oneLine(name))) : text
-  return lines.replace(/(?<! ) *\n */g, '\n').replace(goesOn, (line) => (isMereSum(line) ? `${line.trim()} ` : line))
+  return lines.replace(/(?<! ) *\n */g, '\n').replace(goesOn, (line, at: number, all: string) => {
+    const [next = ''] = all.slice(at + line.length).split('\n')
+    return isMereSum(line) && !isMonth(next) ? `${line.trim()} ` : line
+  })
 }
-/** “29 €”, and below it “pro Person”: a line that begins small is the end of the one above. */
+/** “29 €”, and below it “pro Person”: a line that begins small is the end of the one above, unless it is “januari 2027” above a calendar. */
 const goesOn = /^[^\n]{1,20}\n(?=(?:\p{Ll}{2}|\/ ?\p{L})[^\n]{0,40}$)/gmu
 const isMereSum = (line: string) => /\d/.test(line) && sumIn(line) === line.trim()
 

@@ -176,6 +176,7 @@ test.each<[string, string, string[], string[]]>([
   ['Row 3\n38 Franken\nGift: 12 Franken\nYour name', 'name=Ann+Lee', [], ['38 Franken', 'Gift: 12 Franken']],
   ['Seat\nCHF\n38.00', 'name=Ann+Lee', [], ['CHF 38.00']],
   ['Class\n29 €\npro Person\nBuy', 'name=Ann+Lee', [], ['29 € pro Person']],
+  ['Natt\n900 kr\njanuari 2027\nBoka', 'name=Ann+Lee', [], ['900 kr']],
   ['Buy\nSeat 38 €. With «Buy» you agree.', 'name=Ann+Lee', [], ['Seat 38 €. With «Buy» you agree.']],
   ['تذكرة: ٣٥٠ ر.س', 'name=Ann+Lee', [], ['تذكرة: ٣٥٠ ر.س']],
   ['Seat 38,- Euro', 'name=Ann+Lee&giftwrap=1', [], ['giftwrap: 1', 'Seat 38,- Euro']],
