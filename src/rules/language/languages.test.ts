@@ -189,6 +189,8 @@ test.each([
   // “Les” are lessons there.
   ['daftarkan aku satu les catur di Malang, Budi Santoso', 'id'],
   ['Buổi khám là ngày 12 tháng 11 lúc 10:30.', 'vi'],
+  // “Là” is French as well.
+  ['là-bas', 'fr'],
   ['Bunu takip et', 'tr'],
   // Nor is that an afternoon in Indonesia.
   ['log sore throat', 'en'],

@@ -87,7 +87,7 @@ const understood = {
     yo eso aquí ahora estoy tengo soy tiene hacer hecho listo vale bueno buenas buenos noche noches días fue también hasta después antes
     otra otro todo mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
     tomado bebido ido sido estado dos cerveza cervezas cafés leche huevos agua desayuno comida glucosa tensión presión pasos sueño gimnasio hijo hija gasolina farmacia derecha izquierda solo contraseña contraseñas respuesta respuestas`,
-  fr: `mis côté langue paramètres réglages rappels minuteur minuterie réveil le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
+  fr: `mis côté langue paramètres réglages rappels minuteur minuterie réveil le la là les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
@@ -201,7 +201,7 @@ const foreign = {
     ponedeljek torek sredo četrtek petek soboto nedeljo`,
   hr: `je u na i da što kako gdje kada koliko košta kakvo mi hvala sve sutra danas nađi otvori
     ponedjeljak utorak srijeda srijedu četvrtak petak subota subotu nedjelja nedjelju`,
-  vi: `là và của tôi bạn cô ấy chị mình không có được một với này đó ở nào gì đâu ngày tháng năm giờ phút lúc sáng trưa chiều tối hôm tuần trước
+  vi: `và của tôi bạn cô ấy chị mình không có được một với này đó ở nào gì đâu ngày tháng năm giờ phút lúc sáng trưa chiều tối hôm tuần trước
     mỗi hàng thứ chủ nhật tiếng nhắc thêm vào lịch sách lưu số gửi viết mở tìm xóa cảm ơn vâng dạ việc hãy phải đã sẽ cần muốn giúp`,
   id: `di ke dan yang ini itu untuk apa berapa siapa kapan saya besok hari tolong cari buka terima kasih
     aku satu tiga tidak nggak gak dari dengan buat jadi sudah belum saja juga atau bisa sekarang nanti pagi siang malam orang anak bulan
