@@ -68,3 +68,11 @@ test('a long text is read for its days at once', () => {
   const text = 'We went there and had a look at the old mill, which is for sale. '.repeat(3000)
   expectLittleWork(() => [withoutDates(text), dayNamedIn(text, thursday), periodIn(text, thursday)])
 })
+
+test.each([
+  ['lieber am 12.', ''],
+  ['on the 5th of last month', ''],
+  ['es waren 12.', '12'],
+])('“%s” is the number “%s”, once its dates are gone', (text, left) => {
+  expect(/\d+/.exec(withoutDates(text))?.[0] ?? '').toBe(left)
+})

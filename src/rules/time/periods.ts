@@ -459,12 +459,13 @@ const clock =
   /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'?clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!](?!\d)|$))|(?<!\p{L}|\dh\s)(?:(?:d?alle|à|às)\s\d{1,2}(?::\d{2}|\s?h(?:\d{2})?)|(?:a|as|de|vers)\s\d{1,2}\s?h(?:\d{2})?)(?:\s(?:alle|às|as|à|a)\s\d{1,2}(?::\d{2}|\s?h(?:\d{2})?)?)?(?=\s*(?:[.,!](?!\d)|$))/giu
 
 let eachDate: RegExp[] | undefined
+const germanDay = /(?<!\p{L})(?:am|vom|zum|de[mn]) \d{1,2}\.(?!\d)/u
 
 /** The numbers of a date or a time count nothing, nor do those of the second one in "2027-12-01 to 2027-12-09". What is left stays where it was. */
 export function withoutDates(text: string): string {
   const blank = (found: string) => ' '.repeat(found.length)
   backs ??= allBacks()
-  eachDate ??= [written, dayOfLastMonth(), monthDay(), clock, nightBefore].map(
+  eachDate ??= [written, dayOfLastMonth(), monthDay(), germanDay, clock, nightBefore].map(
     ({ source }) => new RegExp(source, 'giu'),
   )
   const rest = eachDate.reduce((left, pattern) => left.replace(pattern, blank), text)
