@@ -19,7 +19,7 @@ import type { AskedAlong } from '#browser/run/silent-lines'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import { isPartOfYes, linesBeyond, noteAgreed } from '#browser/run/what-was-agreed'
 import { browserSays, quotes, unquoted } from '#browser/says'
-import { pricesInFoot } from '#browser/task/foot-of-site'
+import { pricesInFoot, withoutFoot } from '#browser/task/foot-of-site'
 import { whileRead } from '#browser/task/narration'
 import { wishIn } from '#browser/task/quotes'
 import type { Sent, Snapshot } from '#browser/task/task-record'
@@ -165,9 +165,7 @@ const pointsIn = (line: string) => says.points.exec(plain(line))?.[0] ?? ''
 
 /** With the prices and the values of its fields that the page has by now: both may have changed since the press. */
 function asItStands({ run, task }: Job, held: HeldSending, asked: Asked, page: Snapshot | null): Asked {
-  const foot = pricesInFoot(run, asked.label)
-  const own = asked.lines.filter((line) => !foot.includes(line))
-  const lines = withPricesNow(own, run.seen?.page.text, page?.text ?? '')
+  const lines = withPricesNow(withoutFoot(asked, run), run.seen?.page.text, page?.text ?? '')
   return { ...asked, lines: withValuesNow(lines, task, page ?? {}, comingIn(held, task)) }
 }
 

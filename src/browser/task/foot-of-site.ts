@@ -5,6 +5,7 @@ import { sumIn } from '#rules/money'
 import { isSum } from '#rules/pages/costs'
 import { hostOf, isIn } from '#rules/pages/question-before-sending'
 import { oneLine } from '#rules/text'
+import type { Asked } from '#rules/wire/live-view-routes'
 
 /** What a page ends with as others of its site do: when it is open, where it is, what drinks cost there. No order is about that. */
 export function footOf(page: Snapshot, { pressedOn }: Pick<Run, 'pressedOn'>): PageLine[] {
@@ -25,4 +26,14 @@ export function footOf(page: Snapshot, { pressedOn }: Pick<Run, 'pressedOn'>): P
 export function pricesInFoot({ seen, pressedOn }: Pick<Run, 'seen' | 'pressedOn'>, label: string): string[] {
   const foot = (seen ? footOf(seen.page, { pressedOn }) : []).map(({ text }) => oneLine(text))
   return foot.some((line) => isIn(line, label)) ? [] : foot.filter((line) => sumIn(line) !== '' && !isSum(line))
+}
+
+/** The lines of a question without these. But where they name its only price, each step of the order may end with what that costs. */
+export function withoutFoot(
+  { lines, label }: Pick<Asked, 'lines' | 'label'>,
+  run: Parameters<typeof pricesInFoot>[0],
+): string[] {
+  const foot = pricesInFoot(run, label)
+  const own = lines.filter((line) => !foot.includes(line))
+  return own.some(sumIn) ? own : lines
 }
