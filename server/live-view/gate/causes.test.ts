@@ -26,9 +26,11 @@ test.each([
   ['an hour is chosen', 'ke 30', 'klo 6', ['ke 30']],
   ['it is sent', 'ke 30', 'Done', ['ke 30']],
   ['another day is chosen', 'ke 30', 'to 31', []],
-])('the day that was chosen counts until %s', (_, day, next, chosen) => {
+  ['it is sent, with its month', '2', 'Done', ['2 May 2027'], 'May 2027'],
+  ['it is sent, but for what may be the number of guests', '2', 'Done', ['2'], 'Guests · May 2027'],
+])('the day that was chosen counts until %s', (_, day, next, chosen, around = '') => {
   const page = { url: 'https://a.example/', text: [day, next].join('\n') }
-  const press = (label: string): Press => ({ kind: 'press', label, around: '', filled: [], page })
+  const press = (label: string): Press => ({ kind: 'press', label, around, filled: [], page })
   expect(ledTo(press(next), press(day)).chosen).toEqual(chosen)
 })
 

@@ -229,10 +229,9 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [withMonth(latest)] : [])]
   return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => takesPlace(later, one)))
 }
-/** A “9” stands in each of two months that lie side by side. */
-function withMonth({ label, around }: Press): string {
-  const month = /^\p{Nd}{1,2}$/u.test(label) ? around.split(' · ').find(isMonth) : undefined
-  if (!month) return label
+/** A “9” stands in each of two months that lie side by side. But where something else stands there as well, a “2” may be how many guests come. */
+function withMonth({ label, around: month }: Press): string {
+  if (!/^\p{Nd}{1,2}$/u.test(label) || !isMonth(month)) return label
   const isFirst = /[月월]$/.test(month)
   return isFirst ? `${month}${label}${month.endsWith('月') ? '日' : '일'}` : `${label} ${month}`
 }
