@@ -26,12 +26,24 @@ test.each([
   ['an hour is chosen', 'ke 30', 'klo 6', ['ke 30']],
   ['it is sent', 'ke 30', 'Done', ['ke 30']],
   ['another day is chosen', 'ke 30', 'to 31', []],
-  ['it is sent, with its month', '2', 'Done', ['2 May 2027'], 'May 2027'],
-  ['it is sent, but for what may be the number of guests', '2', 'Done', ['2'], 'Guests · May 2027'],
-])('the day that was chosen counts until %s', (_, day, next, chosen, around = '') => {
+])('the day that was chosen counts until %s', (_, day, next, chosen) => {
   const page = { url: 'https://a.example/', text: [day, next].join('\n') }
-  const press = (label: string): Press => ({ kind: 'press', label, around, filled: [], page })
+  const press = (label: string): Press => ({ kind: 'press', label, around: '', filled: [], page })
   expect(ledTo(press(next), press(day)).chosen).toEqual(chosen)
+})
+
+test.each([
+  ['2', 'May 2027', '2 May 2027'],
+  ['9', 'Guests · May 2027', '9 May 2027'],
+  // That many may come.
+  ['2', 'Guests · May 2027', '2'],
+  ['8', 'Guests · May 2027', '8'],
+])('a “%s” that was pressed beside “%s” is told as “%s”', (label, around, told) => {
+  const names = ['Guests', '2', '8', 'May 2027', '1', '2', '9']
+  const elements = names.map((text) => ({ text }))
+  const page = { url: 'https://a.example/', text: names.join('\n'), elements }
+  const press = { kind: 'press', around: '', filled: [], page } as const
+  expect(ledTo({ ...press, label: 'Book' }, { ...press, label, around }).chosen).toEqual([told])
 })
 
 test.each([

@@ -2,7 +2,7 @@ import { sumIn } from '#rules/money'
 import { placeOf } from '#rules/pages/browser-address'
 import { isHour, isMonth, namesDay } from '#rules/pages/calendar-days'
 import { refusesTracking } from '#rules/pages/cookie-walls'
-import { isWhole, pricesIn, pricesShown, withBefore, withoutOtherTiles } from '#rules/pages/costs'
+import { isWhole, placeOfPress, pricesIn, pricesShown, withBefore, withoutOtherTiles } from '#rules/pages/costs'
 import { formOf, isChoice, isSeat, isShowing, speaksOfDeed } from '#rules/pages/deed-facts'
 import { hasTurned } from '#rules/pages/page-controls'
 import type { Press } from '#rules/pages/press'
@@ -229,9 +229,16 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [withMonth(latest)] : [])]
   return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => takesPlace(later, one)))
 }
-/** A “9” stands in each of two months that lie side by side. But where something else stands there as well, a “2” may be how many guests come. */
-function withMonth({ label, around: month }: Press): string {
-  if (!/^\p{Nd}{1,2}$/u.test(label) || !isMonth(month)) return label
+/** A “9” stands in each of two months that lie side by side. But below “Guests” a “2” is how many come. */
+function withMonth(press: Press): string {
+  const { label, around, page } = press
+  const parts = around.split(' · ')
+  const month = /^\p{Nd}{1,2}$/u.test(label) && parts.find(isMonth)
+  if (!month) return label
+  const lines = linesOf(page)
+  const place = placeOfPress(lines, press)
+  const [nearest] = parts.toSorted((one, other) => lines.lastIndexOf(other, place) - lines.lastIndexOf(one, place))
+  if (parts.length > 1 && (nearest !== month || countOf(label, page.elements) > 1)) return label
   const isFirst = /[月월]$/.test(month)
   return isFirst ? `${month}${label}${month.endsWith('月') ? '日' : '일'}` : `${label} ${month}`
 }
