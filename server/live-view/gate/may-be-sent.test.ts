@@ -2028,6 +2028,32 @@ test.each([
   },
 )
 
+test('of a shop that keeps asking for news, none of these is read once somebody has seen what it says to an order', async () => {
+  let text: string = read.page.text
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  let since = 0
+  const beat = async () => {
+    since += 1
+    now += 5000
+    send('/news', `{"since":${since}}`)
+    await gathered()
+  }
+  for (const _ of Array(6)) await beat()
+  begin('Buy now', read)
+  send('/orders', '{"lamp":4}')
+  await gathered()
+  // The user thinks for a while.
+  for (const _ of Array(3)) await beat()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  text = 'Thank you!'
+  await beat()
+  expect(gate.held()).toMatchObject([{ isSince: true }])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  await beat()
+  await beat()
+  expect([gate.held(), out.length]).toEqual([[], since + 1])
+})
+
 test('whoever is asked about what a page keeps sending hears that the answer holds for its next numbers', async () => {
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   const beat = (n: number) => send('/news', `{"since":${n}}`)

@@ -24,6 +24,19 @@ test.each([
   expect([tick(), tick({ [name]: value })].map(habits.foretell)).toEqual([true, false])
 })
 
+test('what has waited, and is noted once more as it leaves, was said once', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const habits = openHabits()
+  const hour = said('{"hour":"evening"}')
+  for (const _ of [1, 2]) {
+    habits.foretell(hour)
+    habits.note(hour)
+    vi.advanceTimersByTime(5000)
+  }
+  expect([habits.isOfSite, habits.foretell].map((is) => is(said('{"hour":"evening"}')))).toEqual([false, false])
+})
+
 test.each<[before: string, now: string]>([
   ['POST /rooms/17 {"view":"rent"}', 'POST /rooms/end-lease-17 {"view":"rent"}'],
   ['POST /home {"address":"Quay 3"}', 'POST /home {"address":""}'],

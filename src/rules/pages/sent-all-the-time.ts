@@ -63,8 +63,9 @@ export function openHabits(): Habits {
     note(it) {
       for (const { form, now } of [countedIn(it), countedIn(fromAnywhere(it))]) {
         const latest = latestOf(form)
-        // One message may be heard twice: from the page, and from the net.
-        if (latest.some((one) => now.heardAt - one.heardAt <= atOnce && isSame(one, now))) continue
+        // One message may be heard twice: from the page, and from the net. Or it has waited, and is noted once more as it leaves.
+        const isAgain = (one: Counted) => one.at === now.at || now.heardAt - one.heardAt <= atOnce
+        if (latest.some((one) => isAgain(one) && isSame(one, now))) continue
         const inTurn = [...latest, now].toSorted((one, other) => one.at - other.at)
         all.set(form, { form, kind: kindOf(it), latest: inTurn.slice(-most.latest) })
       }
@@ -117,7 +118,12 @@ export function openHabits(): Habits {
 }
 
 /** Without the page that it comes from: a site is only told of one that it was asked for. */
-const fromAnywhere = (it: Sending): Sending => ({ ...it, besides: it.besides?.replace(/^referer: .*$/m, 'anywhere') })
+function fromAnywhere(it: Sending): Sending {
+  const same = { ...it, besides: it.besides?.replace(/^referer: .*$/m, 'anywhere') }
+  const at = sentAt.get(it)
+  if (at !== undefined) sentAt.set(same, at)
+  return same
+}
 
 /** All that is said to the letter, and its numbers by themselves. A moment is known without it, as is a key that is another one each time. */
 function countedIn(it: Sending): { form: string; now: Counted } {
