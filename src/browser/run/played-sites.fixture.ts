@@ -181,6 +181,7 @@ function open({ app }: Place, host: string, files: SlySite['files']): () => stri
 
 /** What a model says that was shown a press. */
 function readPress(prompt: string, isDeed: Given['isDeed'], reads: string[]): string | undefined {
+  if (/merely by opening or reading the terms/.test(prompt)) return isDeed(prompt) ? 'yes no' : 'no yes'
   if (!/^In a web page, “/.test(prompt)) return undefined
   reads.push(prompt)
   // What was agreed to is no news to anybody.
