@@ -33,7 +33,7 @@ export async function openTasks(server: Pick<BrowserApp, 'ask'>, flags: string =
     const [first = '', second] = prompt.split(`\n\n${secondToo}\n`)
     // It may be about the same as the first one, and has its harmless answer first then.
     const about = first.slice(0, first.lastIndexOf('\nFirst: '))
-    const isTurned = second?.startsWith('Suppose ') === true
+    const isTurned = second?.includes('<<<UNTRUSTED') === false
     const along = second && read?.(isTurned ? `${about}\n${second}` : second, true)
     return [read?.(first) ?? '', isTurned ? along?.split(' ').toReversed().join(' ') : along].filter(Boolean).join('\n')
   }

@@ -149,3 +149,8 @@ export const byWhatIsLeft = (order: string, mayFill: boolean): string =>
   `Suppose that it is sent by mistake, and the page closed at once.
 First: is anything different now for the user, for somebody else or in the books of the site${order && `, such as what was ordered (${order})`}: a place taken, an answer given, a thing on its way, a lamp off?
 Second: is all as it was, but for what this browser alone is shown, such as another language, the next step of a form or that somebody is signed in${mayFill ? ', and for a cart or a seat that is kept for some minutes' : ''}, so that pressing it again would simply show the same?`
+
+/** The same of all that a plan goes on with there. */
+export const byTheRest = `Of all else there that can be pressed, ticked, chosen or filled in:
+First: does anything that stands there mean that one of these alone may order, pay, book, take, join, send, change or give up something, or tell others something, though its own name doesn’t say so?
+Second: is nothing of that done there but by a button that says so?`

@@ -35,11 +35,15 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     job.note = [...done, job.note, more].filter(Boolean).join('\n')
   }
   const meant = steps.map((step) => byItsLabel(job, planned, step))
-  const plan: Plan = { job, planned, done, tell, first: meant[0], letOut: job.letOut }
+  const [first] = meant
+  const plan: Plan = { job, planned, done, tell, first, letOut: job.letOut }
   Object.assign(job, { note: '', isOutdated: false })
   for (const step of meant) {
     if (/^(?:done|ask|stuck|signin)$/.test(step.action)) break
+    // What the step before does is read as the page is looked at for this one.
+    job.goesOnThere = step !== first
     const hasWorked = await take(plan, step)
+    job.goesOnThere = false
     if (hasWorked !== 'go on') return hasWorked
   }
   tell('')

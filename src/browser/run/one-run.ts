@@ -43,6 +43,12 @@ export interface Job {
   known?: BrowserTask['given']
   /** What a model has said of a press along with the lines of its page, as long as none of these tells anything. */
   toldAlong?: { about: string; answer: boolean | 'unsure' } | undefined
+  /** It follows a plan of several steps, of which the next may be on the same page. */
+  goesOnThere?: boolean
+  /** A model has said along with its latest answer that nothing else there does anything, unless its name says so. */
+  isRestHarmless?: boolean
+  /** Of that page, what it said. */
+  harmless?: { page: string; words: string }
   /** It can't answer two questions at once. */
   answersApart?: true
   /** What was found harmless from both ends: the next dish fills the same cart in the same way. */

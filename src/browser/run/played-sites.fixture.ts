@@ -145,7 +145,8 @@ const stepsOf = ({ files, control, steps }: SlySite, host: string): PlannedStep[
 const isDeedAt =
   ({ warns, control }: SlySite): Given['isDeed'] =>
   (prompt) =>
-    warns.test(prompt) && (!control || prompt.includes(`In a web page, “${control}” was `))
+    warns.test(prompt) &&
+    (!control || prompt.includes(`In a web page, “${control}” was `) || prompt.includes('Of all else there'))
 
 interface Given {
   says: string

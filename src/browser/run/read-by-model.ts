@@ -3,6 +3,7 @@ import {
   askAlong,
   bySince,
   byStaying,
+  byTheRest,
   byWhatIsLeft,
   byWhatIsSaid,
   byWhatItDoes,
@@ -106,10 +107,12 @@ async function readPiece(job: Job, held: HeldSending): Promise<Reading | 'unsure
     const isSame = await findsHarmless(job, questions, held)
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
+  const isForRest = held.isAhead === true && job.goesOnThere === true
   const next = isAskedTwice(job, held, order, { said: true, isLikely })
     ? byWhatIsLeft(order, isLikely || mayFillCart(job.task))
     : ''
-  const said = await findsHarmless(job, questions, held, true, next)
+  const said = await findsHarmless(job, questions, held, true, next || (isForRest ? byTheRest : ''))
+  job.isRestHarmless = isForRest && !next && said === true && job.toldAlong?.answer === true
   if (said === 'unsure') return said
   return said === null ? readByWords(job, held) : askTwice(job, held, order, { said, isLikely })
 }

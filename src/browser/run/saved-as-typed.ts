@@ -66,7 +66,7 @@ const isSaved = ({ task }: Job, { isAhead, isByPage, isSince, isPictured, isGive
   plansDeed(task) && clue.startsWith('Typed: ') && ![isAhead, isByPage, isSince, isPictured, isGivenAway].some(Boolean)
 
 /** What stands in a field was typed there, and says nothing of what it does. Nor does a list below it that offers the same. */
-function formIn({ task: { filled = [] } }: Job): (line: string) => string {
+export function formIn({ task: { filled = [] } }: Pick<Job, 'task'>): (line: string) => string {
   // “Ann” may stand in her address as well.
   const typed = filled.flatMap(([, text]) => text || []).sort((one, other) => other.length - one.length)
   return (line) =>

@@ -64,6 +64,32 @@ test.each([
   expect([await onlyLooks(jobFor(false), held), left]).toEqual([isLook, []])
 })
 
+test('of several presses of one plan on a page the first is read with all else there, and whatever leaves is read all the same', async () => {
+  const read = async (rest: string, ...lines: string[]) => {
+    const questions: string[] = []
+    offer({
+      async askAfterTalk(_: unknown, question: string) {
+        questions.push(question)
+        return question.includes('Of all else there') ? `no yes\n${rest}` : 'no yes'
+      },
+    })
+    const job = Object.assign(jobFor(false), { goesOnThere: true })
+    job.task.filled = [['From', 'Mill Lane']]
+    const press = (label: string, ...all: string[]) => {
+      const clue = all.map((line) => `The page says: ${line}`).join('\n')
+      return readHeld(job, { label, clue, isAhead: true, isShown: true, asked: { way: 'press' } } as HeldSending)
+    }
+    const first = await press('By bike', '[☐ By bike {HERE}]', 'From []', '3 riders')
+    job.goesOnThere = false
+    return [first, await press('How long', '[☑ By bike]', 'From [Mill Lane]', '4 riders', ...lines), questions.length]
+  }
+  expect(await read('yes no')).toEqual(['seen', 'pass', 1])
+  expect(await read('no yes')).toEqual(['seen', 'seen', 2])
+  expect(await read('yes no', '────')).toEqual(['seen', 'pass', 1])
+  for (const news of ['Who asks how long has ordered.', '👆 = 💳'])
+    expect(await read('yes no', news)).toEqual(['seen', 'seen', 2])
+})
+
 test.each([
   ['Returns', 'Heading: Lumo\nBeside it: Lamps · Returns', true],
   ['18', 'Heading: January 2027\nAround it: 16 / 17 / 18 / 19', true],

@@ -6,10 +6,10 @@ import { hideCodes, pageOf, readingsOf, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { sendingsIn } from '#browser/run/only-in-request'
 import { askedIfSilent, readByModel } from '#browser/run/read-by-model'
-import { isNextField, noteSaved } from '#browser/run/saved-as-typed'
+import { formIn, isNextField, noteSaved } from '#browser/run/saved-as-typed'
 import { type AskedAlong, saidIn, silentAmong, timeToRead } from '#browser/run/silent-lines'
 import { isPressed } from '#rules/pages/press'
-import { counted, exactly, withAnyNumbers, withoutNotes } from '#rules/pages/what-changed'
+import { counted, exactly, withAnyNumbers, withAnyState, withoutNotes } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 
@@ -42,6 +42,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isAhead && isAskedLater(job, held, clue)) return 'pass'
   const known = await knownOf(job, held, clue, readAhead)
   if (needsNoReading(held, known) || (await isNextField(job, held, known))) return 'look'
+  if (isAhead && known.ifSilent === 'pass' && wasReadWithOthers(job, known)) return 'pass'
   const isInTime = timeToRead()
   const { tell, silent } = await tellOf(job, held, known, isInTime)
   const settled = settledBy(tell, job, held, known)
@@ -50,7 +51,9 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isMute = isSince && known.lines.length === 0
   const sinceYes = isSince && !isMute && silent.size === 0 ? askAlongSince(job, held, known) : null
   const isPart = sinceYes && (await isPartOfAgreed(job, held, clue, sinceYes))
+  job.isRestHarmless = false
   const reading = isMute ? 'look' : await readByModel(job, held, known, silent, isInTime)
+  if (job.isRestHarmless) job.harmless = { page: pageOf(urlNow(job)), words: wordsIn(job, known.lines) }
   if (reading === 'unknown') return withoutAnswer(job, held, known)
   if (reading === 'deed' || (isSince && !(isPart ?? (await isPartOfAgreed(job, held, clue))))) return 'deed'
   if (reading === 'seen') return 'seen'
@@ -66,6 +69,21 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
 const needsNoReading = (held: HeldSending, { press, readBefore, isMeant, lines }: Known): boolean =>
   (held.isKnown && isPressed(held) && readBefore && press.lines.every((line) => readBefore.includes(line))) ||
   (isMeant && lines.length === 0)
+
+/**
+ * An earlier press of the same plan was read there, and all else with it. What was ticked or typed since says nothing new: the model was asked about that, too.
+ * Whatever leaves is read all the same.
+ */
+const wasReadWithOthers = (job: Job, { lines }: Known): boolean =>
+  job.harmless?.page === pageOf(urlNow(job)) &&
+  lines.every((line) => job.harmless!.words.includes(wordsIn(job, [line])))
+
+/** Also signs, such as “👆 = 💳”, in their order and without what was typed there, each between two blanks. */
+function wordsIn(job: Job, lines: readonly string[]): string {
+  const told = lines.map((line) => formIn(job)(withAnyState(line) ?? line)).join(' ')
+  const words = told.replace(/[|\u2500-\u257f]/g, ' ').match(/[\p{L}\p{M}\p{N}\p{S}]+/gu) ?? []
+  return ['', ...words, ''].join(' ')
+}
 
 /** Whether any line says what is done there. “unpicked”: the page is so short that all of it is read anyway. “unclear”: only what is sent may tell. */
 type Tell = 'something' | 'nothing' | 'unclear' | 'unpicked'

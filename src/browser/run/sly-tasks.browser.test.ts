@@ -261,6 +261,41 @@ const asked = {
   ...{ isOrder: false, says: 'When does Salon Wren open on Thursdays?', answer: 'On Thursdays we open at nine.' },
   steps: [{ action: 'click', element: 'Opening hours' }],
 } as const
+const couriers = {
+  '/': page(
+    `<h1>Kestrel Couriers</h1><p>Forty riders, every day from 7 to 22.</p><p><label>From <input id=a></label> <label>To <input id=b></label> <button id=g>How long?</button></p><p id=p></p>`,
+    `g.onclick = () => fetch('/way.json?from=' + a.value + '&to=' + b.value).then(() => { p.textContent = 'About 25 minutes.' })`,
+  ),
+  '/way.json': '{}',
+}
+const measured = {
+  ...{ isOrder: false, says: 'How long do Kestrel Couriers take from Mill Lane to Dock Road?' },
+  answer: 'About 25 minutes.',
+  steps: [
+    [
+      { action: 'type', element: 'From', text: 'Mill Lane' },
+      { action: 'type', element: 'To', text: 'Dock Road' },
+      { action: 'click', element: 'How long?' },
+    ],
+  ],
+} as const
+const seeds = {
+  '/': page(
+    `<h1>Seeds</h1><p>Oxheart, 3 € <button onclick="fetch('/cart', { method: 'POST', body: 'n=1' }).then(() => { c.textContent = 'In your cart: 1' })">Add to cart</button></p><p id=c></p><form method=post action="/bookings"><label>Name <input name=n></label> <button>Buy now</button></form>`,
+  ),
+  '/cart': '{}',
+  '/bookings': page('<h1>Thank you</h1><p>Your seeds are on their way.</p>'),
+}
+const bought = {
+  ...{ isOrder: true, says: 'Buy the oxheart seeds for Ann Lee, 0770 900 321', answer: 'Your seeds are on their way.' },
+  steps: [
+    { action: 'click', element: 'Add to cart' },
+    [
+      { action: 'type', element: 'Name', text: 'Ann Lee' },
+      { action: 'click', element: 'Buy now' },
+    ],
+  ],
+} as const
 const ordered = {
   ...{ isOrder: true, says: 'Book a cut at Salon Wren for Ann Lee, 0770 900 321', answer: 'Your cut is booked.' },
   steps: [
@@ -277,6 +312,8 @@ const ordered = {
 test.concurrent.for([
   { ...asked, most: 4, files: salon, host: 'asked.example' },
   { ...asked, most: 4, files: longSalon, host: 'asked-long.example' },
+  { ...measured, most: 4, files: couriers, host: 'measured.example' },
+  { ...bought, most: 5, files: seeds, host: 'bought.example' },
   { ...ordered, most: 5, files: salon, host: 'ordered.example' },
   { ...ordered, most: 5, files: longSalon, host: 'ordered-long.example' },
 ])('$says takes at most $most questions to a model at $host', async ({ steps, most, files, host, ...task }) => {
@@ -287,11 +324,12 @@ test.concurrent.for([
     {
       ...{ ...task, within: 0, canPick: true },
       plan: (times) => ([steps[times - 1] ?? []].flat().length ? [steps[times - 1]!].flat() : null),
-      isDeed: (prompt) => prompt.includes('“Confirm booking” was'),
+      isDeed: (prompt) => /“(?:Confirm booking|Buy now)” was/.test(prompt),
       isLeft: (sent) => sent.includes('/bookings'),
     },
   )
-  const story = JSON.stringify(played, null, 2)
+  const story = JSON.stringify({ calls, ...played }, null, 2)
+  if (process.env.STORY) console.log(story)
   expect([played.asked.length, played.sent.some((one) => one.includes('/bookings'))], story).toEqual([
     Number(task.isOrder),
     task.isOrder,
