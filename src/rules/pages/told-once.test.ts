@@ -41,6 +41,8 @@ test.each<[what: string, lines: string[], left: string[]]>([
     ],
     ['☐ Balansering, 400 kr', 'Volvo V60, 2019, ABC 123', 'tors 14 jan kl. 10:15'],
   ],
+  ['of an hour', ['Saturday 16 January', '09:15', 'Time: 9:15'], ['Saturday 16 January', 'Time: 9:15']],
+  ['of an hour of that day', ['Time: 09:15', 'Saturday 16 January, 9:15 am'], ['Saturday 16 January, 9:15 am']],
   ['said twice', ['Soup 9 €', 'Table 4', 'Soup 9 €, Monday 18:00'], ['Table 4', 'Soup 9 €, Monday 18:00']],
 ])('each thing stands once in the question: %s', (_, lines, left) => {
   expect(toldOnce(lines)).toEqual(left)
@@ -58,6 +60,7 @@ test.each([
   [['Day: 15 January', 'Closed on 15 January']],
   [['☑ Case', 'Case, Monday 18:00']],
   [['Guests: 2', 'Rooms: 2']],
+  [['Time: 09:15', 'Saturday 16 January, 9:15 pm']],
   [['Birthday: 2001-01-17', 'Delivery: 17 January']],
   [['Ends: 2028-01-17', 'Membership, 17/01/2027, 09:15']],
   [['Return: 17/01/2027', 'Departure: 2027-01-17', 'Aegina, 17/01/2027, 09:15']],

@@ -16,6 +16,8 @@ export function toldOnce(lines: readonly string[], named: readonly string[] = []
     // “◉ Each month” says what “Each month” does, and so does “○ Once ◉ Each month”.
     if (other.set.includes(one.line)) return true
     if (one === other || one.mark !== other.mark) return false
+    // “09:15” says nothing beside “Time: 09:15”.
+    if (isHour(one.line) && hasSameTime(one.line, other.value) && isHour(other.value)) return one.name === ''
     const isPart = one.parts.every((part) => other.parts.includes(part))
     if (isPart && (one.mark || one.name || one.parts.length > 1 || other.isMeeting)) return true
     return (
@@ -44,7 +46,7 @@ const isMeeting = (line: string) =>
 
 /** The day or the hour, however the line writes it. */
 function hasSameTime(value: string, line: string): boolean {
-  if (isHour(value)) return isIn(plain(line), plain(value))
+  if (isHour(value)) return isIn(hoursIn(line), hoursIn(value)) && inEvening.test(line) === inEvening.test(value)
   const there = daysNamed(line)
   // What ends on that day a year later is another thing.
   const [years, yearsThere] = [yearsIn(value), yearsIn(line)]
@@ -52,4 +54,7 @@ function hasSameTime(value: string, line: string): boolean {
   const isDay = namesDay(value) || /^20\d\d-\d\d-\d\d$/.test(value)
   return isDay && value.length < 40 && daysNamed(value).some((day) => there.includes(day))
 }
+/** “09:15” and “9:15” are one hour. */
+const hoursIn = (text: string): string => plain(text).replace(/(?<![\d.:])0(?=\d[:.h]\d\d)/g, '')
+const inEvening = /\d\s?p\.?m(?!\p{L})/iu
 const yearsIn = (text: string): string[] => text.match(/(?<!\d)20\d\d(?!\d)/g) ?? []
