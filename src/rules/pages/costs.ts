@@ -62,7 +62,7 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
   // What a box costs often stands behind its name.
   const setApart = (name: string) => (boxes.has(name) ? `\n${name}` : `\n${name}\n`)
   // "With «Order» you agree" is a sentence.
-  const controlsIn = new RegExp(`(?<![«„“"‹「])(?:${longestFirst.join('|')})`, 'g')
+  const controlsIn = new RegExp(`(?<![«„“"‹「]\\s?)(?:${longestFirst.join('|')})`, 'g')
   const lines = names.length > 0 ? text.replace(controlsIn, (name) => setApart(oneLine(name))) : text
   return lines.replace(/(?<! ) *\n */g, '\n').replace(goesOn, (line, at: number, all: string) => {
     const [next = ''] = all.slice(at + line.length).split('\n')

@@ -178,6 +178,7 @@ test.each<[string, string, string[], string[]]>([
   ['Class\n29 €\npro Person\nBuy', 'name=Ann+Lee', [], ['29 € pro Person']],
   ['Natt\n900 kr\njanuari 2027\nBoka', 'name=Ann+Lee', [], ['900 kr']],
   ['Buy\nSeat 38 €. With «Buy» you agree.', 'name=Ann+Lee', [], ['Seat 38 €. With «Buy» you agree.']],
+  ['Buy\nWith « Buy » you pay 38 €.', 'name=Ann+Lee', [], ['With « Buy » you pay 38 €.']],
   ['تذكرة: ٣٥٠ ر.س', 'name=Ann+Lee', [], ['تذكرة: ٣٥٠ ر.س']],
   ['Seat 38,- Euro', 'name=Ann+Lee&giftwrap=1', [], ['giftwrap: 1', 'Seat 38,- Euro']],
   ['Seat $38', 'name=Ann+Lee', ['Cover me if I fall ill'], ['Seat $38', '☑ Cover me if I fall ill']],
