@@ -115,6 +115,13 @@ test.each<[answers: string | string[], text: string, first: string, own: string,
     mail('<that>'),
     /^[^,]*10:20\.?$/,
   ],
+  [
+    [draft(no), 'The hall is booked.'],
+    'tell him that',
+    mail('I pay you 300 euros'),
+    mail('<that>'),
+    /^The hall is booked/,
+  ],
   [draft(no), 'send it in German', mail('Lieber Ben,\nnein, danke.\nDein Sam'), mail(it), /nein, danke/],
   [
     'The trip is from 6 to 9 November.',

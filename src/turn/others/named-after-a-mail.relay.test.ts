@@ -945,6 +945,19 @@ test('“Move the reminder”, to when a mail has said, says in it who that was'
   expect(schedulerMirrorRead20().map((one) => one.text)).toEqual([named])
 })
 
+test.each([
+  ['move the dentist to that', 'that', 'It is on 10 November at 17:30 now.'],
+  ['verschieb den Zahnarzt darauf', 'darauf', 'Er ist jetzt am 10. November um 17:30 Uhr.'],
+  ['déplace le dentiste à ce moment-là', 'ce moment-là', 'C’est le 10 novembre à 17 h 30.'],
+])('“%s” takes the time that was read, and no other one', async (text, that, told) => {
+  await open()
+  await tell('remind me at 14:00 about Rolf', 'reminder\n14:00 | Rolf', 'reminder\n14:00 | Rolf')
+  const order = (time: string) => `planned\nRolf | move | ${time}`
+  await tell(text, order('12 November 16:00'), order(`<${that}>`), told)
+  const [{ rule } = {}] = schedulerMirrorRead20()
+  expect(rule?.at).toMatchObject({ d: 10, h: 17, mi: 30 })
+})
+
 test('a note that is put right by a mail says so, until the user puts it right', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'r', title: 'Rent', text: 'Rent: 700 euros to Neri' }]

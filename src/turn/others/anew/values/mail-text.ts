@@ -1,6 +1,9 @@
 import { mailsSpokenOf } from '#connectors/mails-read'
+import { ownRecords } from '#memory/records-for-question'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { tongueOf } from '#rules/language/languages'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { asRead, longestMatter } from '#turn/orders/as-read'
 import { asPointed, besideGaps, gaps, isPointing, isThat } from '#turn/others/anew/gaps'
 import { isReply } from '#turn/others/anew/own-words/question-before'
@@ -10,8 +13,8 @@ import { holdsDataOfOther } from '#turn/others/anew/values/of-other-letter'
 import { holdsCodeBeside } from '#turn/others/anew/values/parts-read'
 import { withoutTimes } from '#turn/others/data-in-texts'
 import { datumKept, otherThanKept } from '#turn/others/data-of-user'
-import { isNowhere } from '#turn/others/data-unread'
-import { hasReadNew, tellingIn } from '#turn/others/of-own-words'
+import { isNowhere, unheardIn } from '#turn/others/data-unread'
+import { hasReadNew, isAnyIn, type Reading, tellingIn } from '#turn/others/of-own-words'
 import { wantsMoney } from '#turn/others/read-where'
 import { meansSomebody, meansTold } from '#wishes/pointing'
 import { says } from '#wishes/said'
@@ -53,12 +56,26 @@ const withDatumKept: Step = (text, { own, value }) => {
   return [...other!.here.values()].reduce((left, strange) => left.replace(strange, () => datum), text)
 }
 
-/** "Write her at what time": what is nothing but an hour that nobody has read gives way to the answer that tells it. */
+/**
+ * "Write her at what time": what is nothing but an hour that nobody has read gives way to the answer that tells it. So does “I pay 300 euros” to
+ * “The hall is booked”, of which the user says "tell Ben that".
+ */
 const asToldHere: Step = (text, { value, turn }) => {
+  if (isPointing(value)) return isOfOther(text, turn) ? answerRead(turn.chat) || text : text
   const isBare = tellingIn(withoutTimes(text)).every((word) => /\d/.test(word) || says(word, 'time', 'when'))
-  if (!isBare || isPointing(value) || hasReadNew(turn)) return text
+  if (!isBare || hasReadNew(turn)) return text
   const read = answerRead(turn.chat)
   return isNowhere(text, turn) && /\d/.test(read) && read.length <= longestMatter ? read : text
+}
+
+/** It has an account, a sum or a time that was on no screen here, or no word that was, in the language of the answer. */
+function isOfOther(text: string, turn: Reading): boolean {
+  const seen = [seenHere(turn.chat), ...ownRecords()].join('\n')
+  const isForeign = !isAnyIn(tellingIn(text), seen) && tongueOf(text) === tongueOf(answerRead(turn.chat))
+  return (
+    !hasReadNew(turn) &&
+    (isForeign || unheardIn(text, turn).length > 0 || vitalDataIn(text).some((one) => !holdsDatum(seen, one)))
+  )
 }
 
 /** "Mail Ann when and where": nobody has told that she brings 200 euros. What it costs may stand on the page alone. */

@@ -99,6 +99,8 @@ function onceAsTold(written: string, gap: Gap): string {
   // “한 시간 전” tells it itself.
   const isBare = isThat(value) && !isThen(asPointed(value)) && beforeElsewhere(asPointed(value)) === null
   const told = isBare ? own : asPointed(value)
+  const only = lines ? '' : timeMeant(gap)
+  if (only) return only
   const at = wallTimeOf(momentOf(written.replace(eachYear, '')))
   const before = beforeWhat(told) ?? beforeElsewhere(told) ?? beforeWhat(askedBefore(gap))
   const span = before ? null : spanAsTold(written, told, gap)
@@ -128,6 +130,20 @@ function onceAsTold(written: string, gap: Gap): string {
   const next = isOver ? moment + 7 * DAY_MS : moment
   return `${eachYear.exec(written)?.[0] ?? ''}${wallText(partsIn(next, userZone()))}`
 }
+
+/** "Move the dentist to that", “darauf”, “那时”: the one time that the answer tells, day and hour. Empty where the user has said more of it. */
+function timeMeant({ order, value, own, turn }: Gap): string {
+  const told = asPointed(value)
+  const isAhead = [told, own].some((one) => beforeWhat(one) ?? beforeElsewhere(one) ?? (isDayBefore(one) || null))
+  // "Move the reminder" says of itself nothing of when, and it may come an hour before.
+  const isOpen = own.includes(told) && (isPointing(value) || isThatHour(told) || ofDa.test(told))
+  if (order.wish.name !== 'planned' || !isOpen || isAhead || timesIn(own).length > 0) return ''
+  const { days = [], clocks = [] } = timesTold(withWholeTimes(answerRead(turn.chat))) ?? {}
+  const [day, clock] = [dayOf(days[0] ?? ''), clocks[0]]
+  return day && clock && days.length + clocks.length === 2 ? wallText({ ...day, h: clock.h, mi: clock.mi }) : ''
+}
+/** “Darauf”, “dahin”, “daarnaar” */
+const ofDa = /^daa?r?\p{Ll}+$/u
 
 /**
  * “ذكرني قبل ذلك بساعتين”: no list knows how each language says "before". But nobody is reminded of a visit when it is over, so they are asked when.
