@@ -21,6 +21,7 @@ import {
   toldOf,
   wantsDeed,
 } from '#browser/task/what-was-sent'
+import { answersNothing } from '#rules/pages/cookie-walls'
 import { cut } from '#rules/text'
 
 const mostLines = 6
@@ -159,7 +160,7 @@ export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<st
 
 /** The lines that the planner quotes for what it says. */
 const pointedTo = ({ task, run }: Job, page: Snapshot, step: PlannedStep): string[] =>
-  wholeLines(page, quotesOn(task, run, page, step))
+  wholeLines(page, quotesOn(task, run, page, step)).filter((line) => !answersNothing(page, line, wishIn(task)))
 
 /** Shows the lines that answer the user. A plan that only talks may still be about to do something, so its lines are no answer yet. */
 function tellFound({ message }: Job, { action }: PlannedStep, quotes: string[]): string[] {

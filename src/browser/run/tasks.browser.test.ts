@@ -117,7 +117,6 @@ const form: Errand = {
   goals: [{ ...text('Your request has the number'), changes: true }],
   plan: {
     'has the number': [{ action: 'done', proofs: [{ goal: 1, quote: 'Your request has the number 4711.' }] }],
-    'Accept all': [press('Reject all')],
     'E-mail': [write('Name', 'Ann Lee'), write('E-mail', 'ann@lee.example'), press('Next')],
     Guests: [write('Guests', 'Three'), write('Day', '2026-12-24'), press('Next')],
     Wishes: [write('Wishes', 'By the window'), press('Send request')],

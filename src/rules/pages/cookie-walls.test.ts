@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { controls, pageOf } from '#browser/task/judging.fixture'
-import { consentsOn, cookieWall } from '#rules/pages/cookie-walls'
+import { answersNothing, consentsOn, cookieWall } from '#rules/pages/cookie-walls'
 import { expectQuick } from '../../../tests/support/hostile'
 
 /** A page reads its buttons below its sentences. */
@@ -18,6 +18,16 @@ test('a notice that has its buttons in its own line is answered by these, and no
     'Ablehnen',
     ['Alle akzeptieren'],
   ])
+})
+
+test.each([
+  ['We use cookies to measure our visits.', 'When do you open?', true],
+  ['We use cookies to measure our visits.', 'Does the bakery track me with cookies?', false],
+  ['We open at nine.', 'When do you open?', false],
+  ['Our cookies have no nuts in them.', 'What is in the biscuits?', false],
+])('“%s” as an answer to “%s” says nothing: %s', (line, wish, isIdle) => {
+  const page = pageWith(`We use cookies to measure our visits.\n${line}`, 'Accept all | Reject all')
+  expect(answersNothing(page, line, wish)).toBe(isIdle)
 })
 
 test('“+” in a window that has opened over a page is no answer to the notice at its foot', () => {

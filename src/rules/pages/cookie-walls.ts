@@ -279,6 +279,12 @@ const fewButtons = 4
 export const besideWall = <Own extends Button>({ elements = [] }: Page<Own>): Own[] =>
   elements.filter((one) => !isElse.test(labelOf(one)) && !isConsent(one.text))
 
+/** What such a notice says answers only who asks about that. */
+export function answersNothing(page: Page<Button>, line: string, wish: string): boolean {
+  const form = plain(line)
+  return asksToWatch(form) && uses.test(form) && !mayWatch(plain(wish)) && wallOn(page) !== null
+}
+
 /** Whoever presses one of these is watched from then on. */
 export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
   const { answers = [], isNotice } = wallOn(page) ?? {}
