@@ -16,3 +16,19 @@ test('the fields of an old site are called in a question as somebody would call 
     .split('\n- ')
   expect(told.toSorted()).toEqual(['“Gift Wrap”', '“Guests: 4”', '“Price: US$12”', '“Renew”', '“The Magic Mountain”'])
 })
+
+test('what was wished for comes first, with its day and its hour, and an extra that isn’t ordered last', () => {
+  const lines = ['Time: 10:30', 'Book a walk', '☐ Cream tea, £9 each', 'Day: Saturday 9 January', 'People: 2']
+  const asked = { way: 'press', label: 'Confirm', does: 'acts', to: 'fern.example', from: '', lines } as const
+  const instruction = 'Book a walk at fern.example on Saturday 9 January at 10:30, without cream tea'
+  const [, ...told] = deedQuestion(browserSays({}), { ...asked, lines }, [], { instruction, filled: [['People', '2']] })
+    .replaceAll('\\', '')
+    .split('\n- ')
+  expect(told).toEqual([
+    '“Book a walk”',
+    '“Day: Saturday 9 January”',
+    '“Time: 10:30”',
+    '“People: 2”',
+    '“☐ Cream tea, £9 each”',
+  ])
+})

@@ -207,16 +207,17 @@ function asCalled(line: string): string {
 
 /**
  * First the thing that was wished for, its day and its hour, as one tells it. Of ten lines nobody reads the seventh: what it costs comes right behind, and
- * what was filled in for the user is one line.
+ * what was filled in for the user is one line. Last comes what isn't ordered.
  */
 function asOneTells(lines: readonly string[], task: BrowserTask): string[] {
   const { filled = [] } = task
-  const isPriced = (line: string) => sumIn(line) !== ''
+  const isLeftOut = (line: string) => line.startsWith('☐ ')
+  const isPriced = (line: string) => sumIn(line) !== '' && !isLeftOut(line)
   const isFilledIn = (line: string) =>
     !isPriced(line) && line.length <= longestField && filled.some(([, text]) => text && line.endsWith(`: ${text}`))
   const wish = wishIn(task)
   const wished = lines
-    .filter((line) => !isPersonal(line, wish) && isOfWish(line, wish))
+    .filter((line) => !isPersonal(line, wish) && isOfWish(line, wish) && !isLeftOut(line))
     .toSorted((one, other) => placeInOrder(one) - placeInOrder(other))
     .slice(0, mostWished)
   const others = lines.filter((line) => !wished.includes(line))

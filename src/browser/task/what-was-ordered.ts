@@ -27,7 +27,7 @@ const withoutEnding = (word: string) => (/^\p{L}{6,}$/u.test(word) ? word.slice(
 export const isOfWish = (line: string, wish: string): boolean => wishedIn(line, wish).length > 0
 
 /** First the thing, then its day and its hour, as one tells it. */
-export const placeInOrder = (line: string): number => (isHour(plain(line)) ? 2 : namesDay(line) ? 1 : 0)
+export const placeInOrder = (line: string): number => (isHour(plain(withoutField(line))) ? 2 : namesDay(line) ? 1 : 0)
 
 /** “Name: Ann Lee” says who it is for, in whatever language: in their wish, that stands right beside their number or their address. */
 export function isPersonal(line: string, wish = ''): boolean {
