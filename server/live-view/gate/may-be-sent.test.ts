@@ -2259,3 +2259,42 @@ test('what a page thanks for before it has sent that is told apart from what is 
   await gathered()
   expect(gate.held()).toMatchObject([{ asked: { early: ['Your bid is placed'] } }])
 })
+
+test('after a no its page no longer tells since when it is so, until another page comes', async () => {
+  now = Date.UTC(2027, 0, 3, 15)
+  const tell = () => send('/state', `{"locker":7,"since":${since}}`)
+  let since = now
+  for (const _ of [1, 2]) tell()
+  now += 5000
+  gate.begin(press('Take'))
+  since = now
+  send('/rent', '{"locker":7}')
+  await gate.answer(gate.held()[0]!.id, 'no')
+  begin('Hours')
+  tell()
+  expect([out.length, gate.held()]).toEqual([2, []])
+  gate.arrive()
+  begin('Hours')
+  tell()
+  expect(out.length + gate.held().length).toBe(3)
+})
+
+test.each<[what: string, texts: string[], isOut: boolean, isSure?: true]>([
+  ['goes once the page stands still', ['Clowns', 'Horses', 'Tea', 'Tea'], true],
+  ['goes once a banner comes back that was read', ['Clowns', 'Horses', 'Tea', 'Clowns'], true],
+  ['is read again where it turns a third time', ['Clowns', 'Horses', 'Tea', 'Whoever opens this has joined'], false],
+  ['is up to the user where it never stands still', ['Clowns', 'Horses', 'Tea', 'Fire', 'Ropes', 'Dogs'], false, true],
+])('what waits while the words of its page turn %s', async (_, texts, isOut, isSure) => {
+  let text = ''
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  ;[text = ''] = texts
+  begin('Programme', { hasReader: true, filled: [] })
+  send('/programme', 'all', 'GET')
+  for (const next of texts.slice(1)) {
+    await gathered()
+    text = next
+    await gate.answer(gate.held()[0]!.id, 'look')
+  }
+  await gathered()
+  expect([out.length === 1, gate.held()[0]?.isSure]).toEqual([isOut, isSure])
+})

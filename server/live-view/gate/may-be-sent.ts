@@ -1,4 +1,4 @@
-import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
+import { contentOf, isMomentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
 import { headersTold } from '#rules/pages/what-is-sent'
@@ -79,6 +79,8 @@ export function openRequestGate({
   /** The task is over. */
   let isAtRest = false
   /** So many requests wait in `settle`. */
+  /** When that press was made to which the user has said no: its page believes all the same that it counts. */
+  let deniedAt: number | undefined
   let settling = 0
 
   function weigh(request: Sending, waiting: Waiting): void {
@@ -111,6 +113,7 @@ export function openRequestGate({
   function weighAfterPress(cause: Cause, weighed: Weighed): void {
     const { request } = weighed
     const mayGoOn = isAtRest && !weighed.refusal && isOwnTalk(cause, request)
+    if (deniedAt !== undefined && tellsRefused(request, deniedAt)) return void weighed.waiting.drop()
     if (leavesUnread('what a page goes on with once its task is over', mayGoOn)) return void weighed.waiting.letOut()
     // Called for what it notes: how the numbers of such messages go on shows only where each of them was heard.
     habits.answerTo(request, hands.order())
@@ -133,6 +136,11 @@ export function openRequestGate({
   }
 
   function hold(cause: Cause, one: One): void {
+  /** It tells when the refused press was made, or the page says it all the time, and now with another number: a lamp is on. */
+  const tellsRefused = (it: Sending, at: number) =>
+    it.values.some(([, value]) => isMomentOf(value, at)) ||
+    (it.method !== 'GET' && habits.hasBegun(it) && !habits.foretell(it))
+
     const answered = answeredBefore(cause, one)
     if (answered) return void goOn(cause, one, answered === 'read')
     if (readFirst.hold(cause, one)) return
@@ -243,6 +251,7 @@ export function openRequestGate({
 
   function leave(isPress = true): void {
     passOwnTalk()
+    if (isPress) deniedAt = undefined
     presses.leave()
     hands.use(isPress)
     departures.forget()
@@ -298,6 +307,7 @@ export function openRequestGate({
     part: presses.part,
     arrive(at) {
       presses.arrive(at)
+      deniedAt = undefined
       hands.renew(at)
       refusedAgain.forgetTold()
     },
@@ -341,6 +351,8 @@ export function openRequestGate({
       if (ahead.isAbout(id)) return ahead.answer(given)
       const say = sayOf(given)
       const together = readFirst.waitingFor(id)
+      const isOfPress = questions.all().some((one) => one.id === id && !one.isGivenAway)
+      if (isOfPress && (say === 'yes' || say === 'no')) deniedAt = say === 'no' ? presses.latest()?.at : undefined
       const came = refusedAgain.answer(id, say)
       const answered = came ?? (await (together ? answerTogether(id, given, together) : questions.answer(id, say)))
       if (say === 'no') presses.kept().forEach(noteKept)

@@ -5,7 +5,7 @@ import { mayDo } from '#browser/run/ask-for-leave'
 import { isOnlySecond } from '#browser/run/ask-model'
 import { pageNow } from '#browser/run/changed-since-asked'
 import { type Heard, hearUser } from '#browser/run/hear-user'
-import { noteDone, urlNow } from '#browser/run/notebook'
+import { noteDone, noteNo, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import { refusalOf, tellItIsNotAllowed, tellItWasRefused, tellPlanner } from '#browser/run/tell-planner'
@@ -137,6 +137,10 @@ async function noteWhatCame(
   if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
   if (came === 'out') noteGiven(job, held, decision === 'yes')
   // With `changes` the same press was only read once more.
+  if (decision === 'no' && !held.isAhead && !held.isGivenAway) {
+    noteNo(task, held)
+    job.refusedAt = where
+  }
   if (came === 'out' && held.isAhead && !held.changes) noteDone(task, held, where, decision === 'yes')
   // The page had given up waiting. If this fails, the next plan presses it, and the yes still holds.
   if (came === 'again') await job.pressAgain?.().catch(() => undefined)
@@ -156,6 +160,11 @@ async function decide(job: Job, held: HeldSending): Promise<Say | 'unread'> {
   const reading = isGiven ? 'deed' : await readWaiting(job, held)
   if (reading !== 'deed' && reading !== 'unknown') return reading
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'
+  // The page goes on from there with what they have refused.
+  if (held.isByPage && !held.isGivenAway && job.refusedAt === urlNow(job)) {
+    tellItWasRefused(job)
+    return 'no'
+  }
   job.toldLast = undefined
   const heard = await hearUser(job, held, reading)
   return job.run.stopped ? 'no' : sayAsHeard(job, held, heard)

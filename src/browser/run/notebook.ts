@@ -68,7 +68,7 @@ export interface LinesRead {
 interface Done {
   site: string
   name: string
-  how: 'pressed' | 'agreed' | 'typed'
+  how: 'pressed' | 'agreed' | 'typed' | 'refused'
   text: string
 }
 
@@ -237,6 +237,12 @@ export function noteDone(task: BrowserTask, { label, asked }: HeldSending, url: 
 }
 const nameOf = (label: string) => cut(oneLine(label), 60)
 
+/** That press was made, and the user has said no to what it would have sent. Its page may believe all the same that it counts. */
+export function noteNo(task: BrowserTask, { label }: HeldSending): void {
+  const one = notebookOf(task).done.findLast(({ name, how }) => how === 'pressed' && name === nameOf(label))
+  if (one) one.how = 'refused'
+}
+
 /**
  * What was done there before that may matter to this, also for another task: of two buttons that set what a touch does, the latest counts, and two pages may be
  * free, and the third one not.
@@ -251,9 +257,9 @@ export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, ope
   // “When you ask for the second time we book it” may be meant of another chat.
   const isSame = (one: Done) => one.site === site && one.name === nameOf(label)
   const own = [...chatsBeside(notebook).flatMap(({ done }) => done.filter(isSame)), ...here]
-  const [pressed, agreed] = (['pressed', 'agreed'] as const).map((wanted) =>
+  const [pressed, agreed, refused] = (['pressed', 'agreed', 'refused'] as const).map((wanted) =>
     own.flatMap(({ how, name }) => (how === wanted ? name : [])),
-  ) as [string[], string[]]
+  ) as [string[], string[], string[]]
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
   const typed = own.filter((one) => one.how === 'typed' && one.name === nameOf(field) && one.text !== text)
   const isOther = (page: string) => page === withoutStart(opened) || page !== withoutStart(urlNow(job))
@@ -263,6 +269,7 @@ export function doneBefore(job: Job, { label, asked, isAhead }: HeldSending, ope
   return [
     pages.length > 0 ? `Opened before: ${latestLast(pages)}` : '',
     pressed.length > 0 ? `Pressed before: ${latestLast(pressed)}` : '',
+    refused.length > 0 ? `Pressed before, and then refused by the user: ${latestLast(refused)}` : '',
     agreed.length > 0 ? `Agreed to before: ${latestLast(agreed)}` : '',
     asked?.way === 'typing' && typed.length > 0
       ? `Typed there already: ${typed.map((one) => one.text).join(' / ')}`

@@ -100,6 +100,10 @@ export interface Job {
   readingInside?: Promise<unknown>
   /** Why it has stayed so, for the user. */
   asGuest?: string
+  /** The page on which the user has said no to what a press would have sent. It believes all the same that this counts. */
+  refusedAt?: string
+  /** The page as it was when they were asked about a press, and as they have agreed to it: it has ticked something by itself meanwhile. */
+  setAnew?: { label: string; before: Snapshot; now: Snapshot }
   /** What makes out of the user's words what is to be done. */
   planning?: Promise<void>
   /** Nothing is left to try. */

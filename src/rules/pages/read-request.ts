@@ -337,6 +337,11 @@ export const isMoment = (value: string): boolean => {
 }
 /** In milliseconds. Some tell when their page has come. */
 const [mostAhead, mostAgo] = [60_000, 60 * 60 * 1000]
+/** Not now, but the second in which something was done. */
+export function isMomentOf(value: string, at: number): boolean {
+  const then = Number(value) * (value.length === 10 ? 1000 : 1)
+  return isMoment(value) && Math.abs(then - at) <= 1000 && Date.now() - then > 1000
+}
 /** But for "Thu Dec 31 2026 09:18:27". “csrf: END-MY-LEASE” is said as well, whatever it is called. */
 const isSaid = (value: string): boolean =>
   /^(?!.*\d:\d\d).*\p{L}{2} .*\p{L}{2}/u.test(value) || (readsAsWords(value) && !/^(?:true|false|null)$/.test(value))
