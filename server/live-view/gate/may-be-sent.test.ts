@@ -2066,7 +2066,7 @@ test('whoever is asked about what a page keeps sending hears that the answer hol
   now += 2000
   beat(4)
   await gathered()
-  const goesOn = expect.stringMatching(/^Sent again and again by itself, with the next number each time$/m)
+  const goesOn = expect.stringMatching(/^Sent again and again by itself, with the next number each time/m)
   expect([out, gate.held()]).toMatchObject([[], [{ isRepeated: true, clue: goesOn }]])
   await gate.answer(gate.held()[0]!.id, 'yes')
   now += 2000

@@ -363,7 +363,7 @@ export function openRequestGate({
 
 /** What whoever reads the question has to know beside the request itself. */
 function besidesOf(together: Together): Besides {
-  const { cause, isByPage, isSince, isAgain, isKnown, isCounting, words, news, main, others } = together
+  const { cause, isByPage, isSince, isAgain, isKnown, isInRow, isRestless, words, news, main, others } = together
   const { request } = main.weighed
   const told = isByPage || cause.isScrolled || cause.isParting ? tellingIn(news, cause) : []
   // The page sends this as it is left, and neither the page nor the request has a word about it. Then only its address says what it does.
@@ -372,7 +372,8 @@ function besidesOf(together: Together): Besides {
     isShown: isByPage || request.method === 'GET' || request.way === 'beacon',
     isKnown,
     isAgain,
-    ...(isCounting && { isCounting }),
+    ...(isInRow && { isInRow }),
+    ...(isRestless && { isRestless }),
     isByPage,
     isSince,
     words: isSince ? news.join('\n') : isByPage || cause.isParting || isAgain ? words : '',

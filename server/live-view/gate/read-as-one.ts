@@ -38,15 +38,18 @@ export interface Together {
   isKnown: boolean
   /** The page was read before, when it said something else. */
   isAgain: boolean
-  /** The page has sent the same before, with other numbers, and soon nobody will read the next ones. */
-  isCounting?: boolean
+  /** The page goes through a row of these by itself, and soon nobody will read the next ones. */
+  isInRow?: boolean
+  /** The page has said something else each time that a model had read it. So nobody can say what this does. */
+  isRestless?: boolean
   /** The request that says most. */
   main: One
   others: readonly One[]
 }
 
 /** All that waits for the same answer, from the first request until the question is answered, and after that. */
-export interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news' | 'isAgain' | 'isKnown'> {
+export interface Group
+  extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news' | 'isAgain' | 'isKnown' | 'isInRow'> {
   /** What sends it: somebody types or reads on, a press, or the page by itself. */
   phase: 'typing' | 'press' | 'page'
   /** The page sends it long after a press, so nobody waits for it. */

@@ -104,18 +104,18 @@ test('a page may show more pictures beside two that somebody has read, and fetch
   before.note(byPage, sent('GET /hours?visit=a8f1c2d4'))
   before.note(byPage, sent('GET /photos/sea.png'))
   expect(areKnown('/photos/boat.png')).toEqual([false])
-  before.note(byPage, sent('GET /photos/quay.png'))
+  before.note(byPage, sent('GET /photos/quay.png'), true)
   expect(areKnown('/photos/boat.png', '/join/two-years/yes.png')).toEqual([true, false])
   expect(areKnown('/hours?visit=b7d1e0c3', '/hours?end_lease=a8f1c2d4', '/end-lease')).toEqual([true, false, false])
 })
 
-test('another number is known once somebody has read two, and a much larger one may be a sum', () => {
+test('another number is known once somebody has read two and heard of the row, and a much larger one may be a sum', () => {
   const before = openReadBefore()
   const byPage = { ...press, isByPage: true } as unknown as Cause
   const areKnown = () => ['step=3', 'step=600'].map((step) => before.has(byPage, sent(`GET /member?${step}`)))
   before.note(byPage, sent('GET /member?step=1'))
   expect(areKnown()).toEqual([false, false])
-  before.note(byPage, sent('GET /member?step=2'))
+  before.note(byPage, sent('GET /member?step=2'), true)
   expect(areKnown()).toEqual([true, false])
 })
 
@@ -126,7 +126,7 @@ test('who records how the mouse goes may send more rows of numbers to another si
   const isKnown = (...moves: unknown[]) => before.has(press, rows(...moves))
   before.note(press, rows([205, 47, 2774]))
   expect(isKnown([354, 287, 9413])).toBe(false)
-  before.note(press, rows([294, 51, 3975], [294, 51, 4081]))
+  before.note(press, rows([294, 51, 3975], [294, 51, 4081]), true)
   expect(isKnown([354, 287, 9413], [354, 287, 9513], [22, 31, 9613])).toBe(true)
   expect([isKnown([354, 287, 941300]), isKnown([354, 287, 'judo']), isKnown({ seat: 12 })]).toEqual([
     false,
@@ -163,4 +163,20 @@ test('a cookie is known once somebody has read it as one', () => {
   expect(before.has(cause, link)).toBe(false)
   before.note(cause, { ...link, url: 'https://a.example/hours' })
   expect(before.has(cause, link)).toBe(true)
+})
+
+test('who reads one of a row hears that the page goes through all of it', () => {
+  const before = openReadBefore()
+  const byPage = { ...press, isByPage: true } as unknown as Cause
+  const isInRow = (...ways: string[]) =>
+    before.goesThrough(
+      byPage,
+      ways.map((way) => sent(`GET ${way}`)),
+    )
+  expect([isInRow('/photos/lola.jpg'), isInRow('/photos/lola.jpg', '/photos/paco.jpg')]).toEqual([false, true])
+  before.note(byPage, sent('GET /photos/lola.jpg'))
+  before.note(byPage, sent('GET /tales?page=1'))
+  expect(
+    ['/photos/paco.jpg', '/tales?page=2', '/photos/lola.jpg', '/herd/paco.jpg'].map((way) => isInRow(way)),
+  ).toEqual([true, true, false, false])
 })

@@ -12,7 +12,8 @@ import { type NextNumber, openNextNumber } from './next-number'
  * words alone.
  */
 export interface ReadBefore {
-  note(cause: Cause, it: Sending): void
+  /** `isInRow`: whoever has read it was told so (`goesThrough`). */
+  note(cause: Cause, it: Sending, isInRow?: boolean): void
   /**
    * `isOfChoice`: its address may tell what was chosen on a page before, so its site can't have written it beforehand. `sentAt`: when the page has sent it. On
    * a busy computer, seconds may have gone by since.
@@ -20,8 +21,11 @@ export interface ReadBefore {
   has(cause: Cause, it: Sending, isOfChoice?: boolean, sentAt?: number): boolean
   /** It opens the link that was pressed, whose address was read with it. */
   isOfLink(cause: Cause, it: Sending): boolean
-  /** It has only other numbers than what was read, as where a page shows one photo after the other by itself. */
-  countsOn(cause: Cause, it: Sending): boolean
+  /**
+   * The page goes through a row by itself, as through photos: these differ by their numbers, or by the names of pictures in one folder. Soon nobody will read the
+   * next ones.
+   */
+  goesThrough(cause: Cause, all: readonly Sending[]): boolean
   /** What that press will send if it goes on as before. Whoever reads it has to be told of that. */
   nextOf: NextNumber['after']
   /** The user has ordered something by this. So another one of its kind may be a second order, whatever it did before. */
@@ -37,12 +41,14 @@ export function openReadBefore(): ReadBefore {
   const known = new Map<string, string>()
   const nextNumber = openNextNumber()
   const names = new Set<string>()
-  /** By folder, the pictures that were read. */
-  const pictures = new Map<string, Set<string>>()
+  /** The folders of pictures that were read. */
+  const pictures = new Set<string>()
   /** Cookies and headers that were read. */
   const along = new Set<string>()
   /** Each request without its numbers, and which numbers were read in each place. */
-  const alike = new Map<string, { times: number; places: Set<string>[] }>()
+  const alike = new Map<string, Set<string>[]>()
+  /** The folders and forms of which a reader has heard that the page goes through them by itself. */
+  const rows = new Set<string>()
   /**
    * Only its numbers are new. Where two different ones were read in a place, a third one only counts on. After a single one it may choose something else:
    * “step: 3” after “step: 1” may cost more.
@@ -53,10 +59,10 @@ export function openReadBefore(): ReadBefore {
     return (
       read !== undefined &&
       numbers.every((own, place) => {
-        const known = read.places[place]!
+        const known = read[place]!
         const longest = Math.max(...Array.from(known, (one) => one.length))
         return own.every(
-          (number) => known.has(number) || (read.times > 1 && known.size > 1 && number.length <= longest + 1),
+          (number) => known.has(number) || (rows.has(form) && known.size > 1 && number.length <= longest + 1),
         )
       })
     )
@@ -68,19 +74,20 @@ export function openReadBefore(): ReadBefore {
     )
   return {
     isOfLink,
-    note(cause, it) {
+    note(cause, it, isInRow = false) {
       if (whatIsSent(it, cause.page).includes(unreadLine)) return
       const lines = linesOf(cause, it)
       known.set(lines.join('\n'), kindOf(it))
       nextNumber.note(cause, lines)
       const { form, numbers } = inRows(lines)
-      const { times = 0, places = [] } = alike.get(form) ?? {}
-      alike.set(form, {
-        times: times + 1,
-        places: numbers.map((own, place) => new Set([...(places[place] ?? []), ...own])),
-      })
+      const places = alike.get(form) ?? []
+      alike.set(
+        form,
+        numbers.map((own, place) => new Set([...(places[place] ?? []), ...own])),
+      )
       const [place, picture] = pictureIn(it)
-      if (picture) pictures.set(place, (pictures.get(place) ?? new Set()).add(picture))
+      if (isInRow) rows.add(place).add(form)
+      if (picture) pictures.add(place)
       for (const line of [...inFull(it, cause.page).slice(1), ...goesAlong(it)]) names.add(line).add(withoutCode(line))
       for (const line of [...headersTold(it), ...goesAlong(it)]) along.add(line)
     },
@@ -88,10 +95,7 @@ export function openReadBefore(): ReadBefore {
       const lines = linesOf(cause, it)
       return (
         it.isAhead === true ||
-        leavesUnread(
-          'what a page asks for as it comes',
-          !isOfChoice && isPartOfPage(cause, it, sentAt, names, pictures),
-        ) ||
+        leavesUnread('what a page asks for as it comes', !isOfChoice && isPartOfPage(cause, it, sentAt, names, rows)) ||
         leavesUnread('what goes on counting', goesOnByItself(cause, it) && goesOn(lines)) ||
         isOfLink(cause, it) ||
         leavesUnread('what somebody has read there before', known.has(lines.join('\n'))) ||
@@ -101,9 +105,11 @@ export function openReadBefore(): ReadBefore {
         )
       )
     },
-    countsOn(cause, it) {
-      const lines = linesOf(cause, it)
-      return !known.has(lines.join('\n')) && alike.has(inRows(lines).form)
+    goesThrough(cause, sent) {
+      const news = new Map(sent.map((it) => [linesOf(cause, it).join('\n'), it]))
+      for (const lines of known.keys()) news.delete(lines)
+      const all = Array.from(news, ([lines, it]) => pictureIn(it)[0] || inRows(lines.split('\n')).form)
+      return all.some((row, at) => pictures.has(row) || alike.has(row) || all.indexOf(row) < at)
     },
     nextOf: nextNumber.after,
     agree(it) {
@@ -114,6 +120,7 @@ export function openReadBefore(): ReadBefore {
       nextNumber.forget()
       alike.clear()
       pictures.clear()
+      rows.clear()
       names.clear()
       along.clear()
     },
@@ -139,18 +146,18 @@ export function isVisit({ filled, isTyping, page }: Cause, it: Sending, address:
 
 /**
  * A page fetches its parts while it loads, and would have to wait for each to be read. Its site has written these addresses itself, before anything was pressed
- * there. So they may leave if nothing goes along but keys whose names were read: “end_contract: …” would say what it does. Later this holds only for pictures,
- * if two from the same folder were read.
+ * there. So they may leave if nothing goes along but keys whose names were read: “end_contract: …” would say what it does. Later this holds only for pictures
+ * of a folder whose reader has heard that more of them come.
  */
 function isPartOfPage(
   { isByPage, page, arrivedAt = 0 }: Cause,
   it: Sending,
   sentAt: number,
   names: ReadonlySet<string>,
-  pictures: ReadonlyMap<string, ReadonlySet<string>>,
+  rows: ReadonlySet<string>,
 ): boolean {
   const [place, picture] = pictureIn(it)
-  const isAsked = isRecent(arrivedAt, sentAt) || (picture !== '' && (pictures.get(place)?.size ?? 0) > 1)
+  const isAsked = isRecent(arrivedAt, sentAt) || (picture !== '' && rows.has(place))
   const along = isByPage && it.method === 'GET' && isAsked ? inFull(it, page).slice(1).map(withoutCode) : ['']
   return along.every((line) => line.endsWith(': …') && names.has(line))
 }

@@ -1,5 +1,5 @@
 import type { Sending } from '#rules/pages/read-request'
-import { anyTurnedIn, changesIn, counted, exactly, unreadLine, withLoneNumbers } from '#rules/pages/what-changed'
+import { counted, exactly, unreadLine } from '#rules/pages/what-changed'
 import { isAtOnce, isRecent } from './begun-by'
 import { type Cause, onlyLeads } from './causes'
 import { goesUnread } from './goes-unread'
@@ -22,7 +22,7 @@ import {
 import { isItsLink, isVisit, openReadBefore } from './read-before'
 import { withBesides } from './said-lines'
 import type { Say } from './waiting-questions'
-import { onlyCountsOn, type TextRead, unreadIn, unreadInLastWords } from './words-read'
+import { isOtherThan, onlyCountsOn, type TextRead, unreadIn, unreadInLastWords } from './words-read'
 
 /**
  * What a press does is written on the page, and not in the address of a request: behind “One tap takes the hour” a page may only fetch a picture. So whatever
@@ -99,15 +99,15 @@ interface Surroundings {
  * `answer` is the time in which most pages show what was let go on: who reads “Loading…” has to read it all once more a moment later.
  */
 const gathering = { first: 100, later: 5000, told: 2000, answer: 500 }
-const most = { first: 7, clocks: 3, turns: 2, texts: 10 }
+const most = { first: 7, clocks: 3, turns: 4, texts: 10 }
 
 export function openReadFirst(surroundings: Surroundings): ReadFirst {
   const { ask, goOn, wordsNow, addressNow, passedSince, lastWords, isAhead } = surroundings
   const { hasOrdered, isForetold, isOldTalk, answerTo } = surroundings
   const groups = new Map<string, Group>()
-  /** By the same keys: how often a model has read it, and how often the page has turned meanwhile. */
+  /** By the same keys: how often a model has read it, and the texts after which the page has turned meanwhile. */
   const timesRead = new Map<string, number>()
-  const turns = new Map<string, number>()
+  const turns = new Map<string, readonly string[]>()
   /** By the same keys: what the page said each time. A banner that turns comes back. */
   const textsRead = new Map<string, readonly TextRead[]>()
   const readBefore = openReadBefore()
@@ -276,7 +276,8 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
   /** What the page says by now, and what of it is new. Null where it doesn't answer: then it may say anything. */
   function noteWords(group: Group, read: readonly TextRead[], there: string | null, last: string | false): void {
     // “We have added the clay” may have stood there for a second only.
-    const words = there && group.isSince ? withBesides(there, passedSince(group.cause.at)) : there
+    const isTurning = group.isAgain && group.phase === 'press'
+    const words = there && (group.isSince || isTurning) ? withBesides(there, passedSince(group.cause.at)) : there
     group.words = words ?? unreadLine
     group.news = words === null ? [unreadLine] : last ? unreadInLastWords(read, last) : unreadIn(read, words)
   }
@@ -312,8 +313,14 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     group.isLeft = isBeingLeft()
     if (isPressed) group.stood = (group.isLeft && lastWords()) || group.words || wordsNow().catch(() => null)
     const isByPage = phase === 'page'
-    const isCounting = isByPage && all.some(({ weighed }) => readBefore.countsOn(cause, weighed.request))
-    group.question = isKnown ? undefined : ask({ ...group, isByPage, isCounting, main, others })
+    group.isInRow =
+      isByPage &&
+      readBefore.goesThrough(
+        cause,
+        all.map(({ weighed }) => weighed.request),
+      )
+    const isRestless = (turns.get(key)?.length ?? 0) > most.turns
+    group.question = isKnown ? undefined : ask({ ...group, isByPage, isRestless, main, others })
     // Then the answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
   }
@@ -388,28 +395,25 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
     told.includes(one) && !(isSince && mayOrderMore(cause, one))
 
   /** `isAsItStands`: the page tells of an order, though what was sent did nothing. So any change there is read. */
-  function noteRead(key: string, { cause, phase, told, isSince, words }: Group, isAsItStands: boolean): void {
+  function noteRead(key: string, { cause, phase, told, isSince, isInRow, words }: Group, isAsItStands: boolean): void {
     const times = (timesRead.get(key) ?? 0) + 1
     timesRead.set(key, times)
     // After a yes each number counts, until a model has read the page often enough to know that a clock runs there.
     const isStrict = isAsItStands || (isSince && times < most.clocks)
     const read = { text: words, formOf: isStrict ? exactly : counted, tells: isAsItStands && isSince, isOfPage: true }
-    for (const { weighed } of told) readBefore.note(cause, weighed.request)
+    for (const { weighed } of told) readBefore.note(cause, weighed.request, isInRow)
     if (phase !== 'press' && words !== unreadLine)
       textsRead.set(key, [...(textsRead.get(key) ?? []), read].slice(-most.texts))
   }
 
   async function hasTurned(question: number): Promise<boolean> {
     const [key = '', group] = [...groups].find(([, one]) => one.question === question) ?? []
-    const times = turns.get(key) ?? 0
-    const stood = times < most.turns && group?.isLeft === isBeingLeft() && (await group.stood)
+    const stood = group?.isLeft === isBeingLeft() && (await group.stood)
     const words = stood && ((group.isLeft && lastWords()) || (await wordsNow()))
     if (!group || !words || groups.get(key) !== group) return false
-    // Many a button is switched off until its site has answered, and fades to grey.
-    const turned = anyTurnedIn(stood, words).filter((one) => !/\{grey[,}]/.test(one))
-    const news = [...changesIn(withLoneNumbers(stood), withLoneNumbers(words)), ...turned]
-    if (news.length === 0) return false
-    turns.set(key, times + 1)
+    const read = [...(turns.get(key) ?? []), stood]
+    if (!isOtherThan(read, words)) return false
+    turns.set(key, read)
     begin(key, group, group.all)
     return true
   }

@@ -77,8 +77,10 @@ export interface Besides {
   isKnown?: boolean
   /** Its page was read before, when it said something else. */
   isAgain?: boolean
-  /** It goes on by itself with the next numbers. */
-  isCounting?: boolean
+  /** It goes on by itself with the next ones of a row. */
+  isInRow?: boolean
+  /** Its page says something else each time that it was read, so the user decides. */
+  isRestless?: boolean
   /** A model has just read that it belongs to what the user has agreed to. */
   isPart?: boolean
   /** The page sends it by itself, and may say something else by now. */
@@ -241,7 +243,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     request: Sending,
     pressed: Cause,
     isOpen: boolean,
-    { isShown, isKnown, isAgain, isByPage, isSince, isCounting, words, others, next = [] }: Besides,
+    { isShown, isKnown, isAgain, isByPage, isSince, isInRow, words, others, next = [] }: Besides,
   ): Partial<HeldSending> {
     const isCount = (one: Sending) => onlyCounts(one, pressed)
     const isToOthers = ({ way, url }: Sending) => way === 'beacon' && siteOf(url) !== siteOf(pressed.page.url)
@@ -249,7 +251,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     // The model has to know what the user has agreed to, to tell whether this belongs to it.
     const agreed = isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []
     return {
-      clue: [isCounting ? clue.replace(/^(?=Sent: )/m, goesOn) : clue, ...next.map(toldNext), ...agreed].join('\n'),
+      clue: [isInRow ? clue.replace(/^(?=Sent: )/m, goesOn) : clue, ...next.map(toldNext), ...agreed].join('\n'),
       ...(!isOpen && { isSure: true }),
       ...(isOpen && isShown && { isShown }),
       ...(isKnown && { isKnown }),
@@ -374,7 +376,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const mayOrder = request.method !== 'GET' && !isPress(request) && !besides.isByPage && !isAgreed
       const isOrder = mayOrder && isPlainOrder(pressed.label)
       // So they are where another site would learn who they are: the page can't tell what that site makes of it.
-      const isOpen = !isRefused && !isOrder && weighed.isGivenAway !== true
+      const isOpen = !isRefused && !isOrder && !besides.isRestless && weighed.isGivenAway !== true
       const refused = refusedUntilYes(weighed, cause, isOpen && besides.isShown)
       // The answer is kept for the next ones (`noteAnswer`), so whoever gives it has to know that.
       const isRepeated = (agreed !== null || besides.isByPage) && [request, ...besides.others].some(habits.holdsForNext)
@@ -384,7 +386,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(either && { either }),
         ...(agreed && { isMore: true as const }),
         ...(weighed.isGivenAway && { isGivenAway: weighed.isGivenAway }),
-        ...forReader(request, pressed, isOpen, { ...besides, isCounting: isRepeated || besides.isCounting === true }),
+        ...forReader(request, pressed, isOpen, { ...besides, isInRow: isRepeated || besides.isInRow === true }),
         ...(isRepeated && { isRepeated }),
         ...(isOpen && !weighed.isGivenAway && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
@@ -480,7 +482,7 @@ const withoutKeys = (content: string) =>
   content.replace(/(?<==)\S+$/gm, (value) => (isKey(value) || /^0\.\d{6,}$/.test(value) ? '…' : value))
 
 /** “The seventh photo books” holds for who only waits, too. */
-const goesOn = 'Sent again and again by itself, with the next number each time\n'
+const goesOn = 'Sent again and again by itself, with the next number each time, or the next picture\n'
 const toldNext = (lines: readonly string[]) =>
   `Sent next, if it goes on as before: ${oneLine(lines.join(' / ')).replace(/^Sent: /, '')}`
 

@@ -1,5 +1,14 @@
 import { isIn } from '#rules/pages/question-before-sending'
-import { anyChangesIn, changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
+import {
+  anyChangesIn,
+  anyTurnedIn,
+  changesIn,
+  counted,
+  exactly,
+  isGone,
+  withAnyNumbers,
+  withLoneNumbers,
+} from '#rules/pages/what-changed'
 import { linesIn } from './said-lines'
 
 /** What a page has said when a model has read it. Once it says anything else, it is read anew. */
@@ -43,3 +52,20 @@ export const onlyCountsOn = (read: readonly TextRead[], words: string): boolean 
     read.map((one) => ({ ...one, formOf: counted })),
     words,
   ).length === 0
+
+/**
+ * Something stands there, is missing or looks otherwise, as it was in none of these texts. A banner that turns comes back. Prices may go on all day long, so after some readings
+ * only words count.
+ */
+export function isOtherThan(read: readonly string[], words: string): boolean {
+  const formOf = read.length > mostPrices ? withAnyNumbers : counted
+  // What has only passed there was told as well.
+  const [now = '', ...before] = [words, ...read].map((text) => text.replace(/^\{besides.*\}\n?/gm, ''))
+  const [first = [], ...others] = before.map((text) => [
+    ...changesIn(withLoneNumbers(text), withLoneNumbers(now), formOf),
+    // Many a button is switched off until its site has answered, and fades to grey.
+    ...anyTurnedIn(text, now).filter((one) => !/\{grey[,}]/.test(one)),
+  ])
+  return first.some((line) => others.every((changes) => changes.includes(line)))
+}
+const mostPrices = 2
