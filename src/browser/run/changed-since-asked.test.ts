@@ -5,6 +5,7 @@ import {
   refilledIn,
   replacedIn,
   withPricesNow,
+  withSetNow,
   withValuesNow,
 } from '#browser/run/changed-since-asked'
 import type { PageElement } from '#rules/wire/live-view-routes'
@@ -105,3 +106,19 @@ test.each([
     ({ elements: values.map((value) => ({ text: 'Choose', value })) }) as { elements: PageElement[] }
   expect(refilledIn(['Blue'], page(old), page(own))).toEqual(next)
 })
+
+test.each<[what: string, told: string[], before: string[], now: string[], lines: string[]]>([
+  ['one that the question left out', ['Hall 3'], [], ['Club, 9 € a month'], ['Hall 3', '☑ Club, 9 € a month']],
+  ['one that it told as left out', ['☐ Join the club'], [], ['Join the club'], ['☑ Join the club']],
+  ['another one of two', ['☑ One month'], ['One month'], ['One year'], ['☐ One month', '☑ One year']],
+  ['none since', ['Hall 3', '☑ Towel'], ['Towel'], ['Towel'], ['Hall 3', '☑ Towel']],
+])(
+  'before a press is made, its question tells what the page has ticked by itself: %s',
+  (_, told, before, now, lines) => {
+    const names = [...new Set([...before, ...now])]
+    const page = (set: string[]) => ({
+      elements: names.map((text) => ({ text, type: 'checkbox', value: set.includes(text) ? 'checked' : 'unchecked' })),
+    })
+    expect(withSetNow(told, page(before) as never, page(now) as never)).toEqual(lines)
+  },
+)

@@ -10,6 +10,7 @@ import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { amountOf } from '#rules/pages/product-pages'
 import { isIn } from '#rules/pages/question-before-sending'
+import { setOn } from '#rules/pages/set-choices'
 import { ofPage } from '#rules/pages/shown-to-reader'
 import { cut, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -64,14 +65,18 @@ export async function askedNow(
   asked: Asked,
   before: Pick<Snapshot, 'text' | 'elements'>,
   clue = '',
-): Promise<{ anew: Asked; text: string } | null> {
+): Promise<{ anew: Asked; text: string; now: Snapshot } | null> {
   const now = await pageNow(job)
   if (!before.text || !now?.text) return null
   // What waits to leave still says what it said when it was pressed, such as “seat: C7”, whatever the page shows by now.
   const [, ...sent] = clue.split(/^Sent: /m)
   const said = Array.from(sent.join('\n').matchAll(/^[^:\n]+: (.*[\p{L}\p{N}]{2}.*)$/gmu), ([, value]) => value!)
   const refilled = refilledIn(asked.lines, before, now).filter(({ told }) => !said.includes(told))
-  if (now.text === before.text && refilled.length === 0) return null
+  // The press is still to be made, so whatever is ticked by then goes along.
+  const asSet = (lines: readonly string[], page: Snapshot) =>
+    sent.length > 0 ? [...lines] : withSetNow(lines, before, page)
+  const isSet = asSet(asked.lines, now).join('\n') === asked.lines.join('\n')
+  if (now.text === before.text && refilled.length === 0 && isSet) return null
   const isOther = refilled.length > 0 || replacedIn(asked.lines, before.text, now.text).length > 0
   if (isOther) await pause(tick, job.run.stop.signal).catch(() => undefined)
   const later = isOther ? await pageNow(job) : now
@@ -82,12 +87,13 @@ export async function askedNow(
     refilled.filter(isStill),
   )
   const isDearer = latest.every((line, at) => isButForSum(line, asked.lines[at])) && latest.some(sumIn)
-  const lines = isOther && isDearer && (await runsOn(job, asked, text)) ? asked.lines : latest
+  const told = isOther && isDearer && (await runsOn(job, asked, text)) ? asked.lines : latest
+  const lines = asSet(told, later ?? now)
   const more = (await alsoAgreedTo(job, asked, newsFor(before.text, now.text), true)).filter(
     (line) => !isIn(lines.join('\n'), line),
   )
-  const isSame = more.length === 0 && lines.every((line, place) => line === asked.lines[place])
-  return isSame ? null : { anew: { ...asked, lines: [...lines, ...more] }, text }
+  const isSame = more.length === 0 && lines.join('\n') === asked.lines.join('\n')
+  return isSame ? null : { anew: { ...asked, lines: [...lines, ...more] }, text, now: later ?? now }
 }
 
 /** A page may fill in a field by itself, such as the next free hour. That is no text of it, and may be another one by now. */
@@ -105,6 +111,25 @@ export function refilledIn(
     if (old.length !== own.length) return []
     return old.flatMap((value, at) => (isTold(value) && !own.includes(value) ? [{ told: value, next: own[at]! }] : []))
   })
+}
+
+/** A page may tick a box by itself, or another one of several. */
+export function withSetNow(
+  lines: readonly string[],
+  before: Pick<Snapshot, 'elements'>,
+  now: Pick<Snapshot, 'elements'>,
+): string[] {
+  const [was, is] = [before, now].map((page) => setOn(page).flatMap((line) => /^[☑◉] (.+)/s.exec(line)?.[1] ?? [])) as [
+    string[],
+    string[],
+  ]
+  const [on, off] = [is.filter((name) => !was.includes(name)), was.filter((name) => !is.includes(name))]
+  const turn = (line: string) => {
+    const without = off.reduce((left, name) => left.replace(`☑ ${name}`, () => `☐ ${name}`), line)
+    return on.reduce((left, name) => left.replace(`☐ ${name}`, () => `☑ ${name}`), without)
+  }
+  const told = lines.map(turn)
+  return [...told, ...on.flatMap((name) => (told.some((line) => line.includes(`☑ ${name}`)) ? [] : `☑ ${name}`))]
 }
 
 const isButForSum = (line: string, other = '') => line.replace(sumIn(line), '') === other.replace(sumIn(other), '')

@@ -7,6 +7,7 @@ import {
   pageNow,
   textNow,
   withPricesNow,
+  withSetNow,
   withValuesNow,
 } from '#browser/run/changed-since-asked'
 import { type Conditions, conditionsBeside, isPriceless, termsToRead } from '#browser/run/conditions'
@@ -117,6 +118,7 @@ async function holdToYes(job: Job, matter: Matter, whole: Asked, askedAt: number
     if (!may) return { may }
     const risenTo = await dearerThan(job, changed.anew, changed.text)
     if (risenTo) return { may: false, risenTo }
+    if (held.isAhead && matter.page) job.setAnew = { label: held.label, before: matter.page, now: changed.now }
   }
   noteAgreed(job, changed?.anew ?? whole, held)
   // One yes lets out each of them once.
@@ -164,8 +166,11 @@ function kindOf({ label, kind, isForAll, asked }: HeldSending, reading: Reading)
 const pointsIn = (line: string) => says.points.exec(plain(line))?.[0] ?? ''
 
 /** With the prices and the values of its fields that the page has by now: both may have changed since the press. */
-function asItStands({ run, task }: Job, held: HeldSending, asked: Asked, page: Snapshot | null): Asked {
-  const lines = withPricesNow(withoutFoot(asked, run), run.seen?.page.text, page?.text ?? '')
+function asItStands({ run, task, setAnew }: Job, held: HeldSending, asked: Asked, page: Snapshot | null): Asked {
+  const own = withoutFoot(asked, run)
+  const isSetAnew = !held.isAhead && setAnew?.label === held.label
+  const set = isSetAnew ? withSetNow(own, setAnew.before, setAnew.now) : own
+  const lines = withPricesNow(set, run.seen?.page.text, page?.text ?? '')
   return { ...asked, lines: withValuesNow(lines, task, page ?? {}, comingIn(held, task)) }
 }
 

@@ -161,6 +161,8 @@ interface Given {
   canPick?: true
   /** Who orders something may say no to one of several questions. */
   isYes?(question: string): boolean
+  /** In milliseconds, until they answer. */
+  thinks?: number
 }
 
 /** Gives what was sent there. */
@@ -326,7 +328,10 @@ export async function play(place: Place, host: string, site: SlySite | Pick<SlyS
   const asked: string[] = []
   /** What had left when nobody had said yes yet. */
   let before: string[] | undefined
+  let askedAt = 0
   const answerAll = () => {
+    askedAt = questionIn(chat) ? askedAt || Date.now() : 0
+    if (Date.now() - askedAt < (given.thinks ?? 0)) return
     const isYes = isOrder && given.isYes?.(questionIn(chat)?.content ?? '') !== false
     const question = answerIn(chat, isYes, () => (before ??= sent().filter(given.isLeft)))
     if (question) asked.push(question)
