@@ -16,6 +16,10 @@ export interface Desk {
   pressedAt: number
   /** It hasn't got all that it says. A picture of a camera may go on coming all day long. */
   isLoading: boolean
+  /** So many sockets it has open, with its workers. */
+  sockets: number
+  /** Its site still answers something, or hears it over a socket. */
+  isOnLine(): boolean
   /** Where it leads matters, also while nobody is at work there. */
   isKept: boolean
   /** Takes over its next page, where the site of that is to learn nothing of who comes. */

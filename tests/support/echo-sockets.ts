@@ -8,7 +8,7 @@ import type { Duplex } from 'node:stream'
  */
 export function echoSockets(
   server: Server,
-  hear: (host: string, method: 'DIAL' | 'SAY', text: string) => void,
+  hear: (host: string, method: 'DIAL' | 'SAY' | 'HANGUP', text: string) => void,
 ): () => void {
   const open = new Set<Duplex>()
   server.on('upgrade', ({ headers, url = '' }, socket) => {
@@ -25,6 +25,7 @@ export function echoSockets(
       for (let at = 0; at + 6 <= data.length; ) {
         const size = data[at + 1]! & 127
         const isText = data[at] === 0x81
+        if (data[at] === 0x88) hear(host, 'HANGUP', url)
         const said = data.subarray(at + 6, at + 6 + size).map((byte, place) => byte ^ data[at + 2 + (place % 4)]!)
         at += 6 + size
         if (!isText) continue

@@ -32,6 +32,8 @@ interface Surroundings {
   questions: WaitingQuestions
   presses: Presses
   refusals: Refusals
+  /** The press may end something that its site is listening to. */
+  mayHangUp(): boolean
   reader(): Pick<ReadFirst, 'causeNow' | 'giveUp' | 'nextOf'>
 }
 
@@ -40,7 +42,7 @@ const longestWay = 15_000
 /** The same until it is made. */
 const longestAim = 5000
 
-export function openAhead({ questions, presses, refusals, reader }: Surroundings): Ahead {
+export function openAhead({ questions, presses, refusals, mayHangUp, reader }: Surroundings): Ahead {
   let ahead: number | undefined
   /** How often the page has said something else once the press was read. */
   let changes = 0
@@ -83,7 +85,10 @@ export function openAhead({ questions, presses, refusals, reader }: Surroundings
       presses.await(ahead !== undefined && changes === 0)
     },
     isAbout: (question) => question === ahead,
-    told: (one) => (one.id === ahead ? { ...one, isAhead: true, ...(changes && { changes }) } : one),
+    told: (one) =>
+      one.id === ahead
+        ? { ...one, isAhead: true, ...(changes && { changes }), ...(mayHangUp() && { mayHangUp: true }) }
+        : one,
     // The press counts from now on, however long the answer has taken.
     async answer(say) {
       const one = questions.all().find(({ id }) => id === ahead)

@@ -44,6 +44,7 @@ export function openRequestGate({
   firstId,
   refusals = openRefusals(),
   isBeat = () => false,
+  mayHangUp = () => false,
   keptBefore = [],
 }: PageAround = {}): RequestGate {
   countFrom(firstId)
@@ -53,7 +54,7 @@ export function openRequestGate({
   const departures = openDepartures()
   const refusedAgain = openRefusedAgain(refusals, habits, hands, onNews)
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onNews })
-  const ahead = openAhead({ questions, presses, refusals, reader: () => readFirst })
+  const ahead = openAhead({ questions, presses, refusals, mayHangUp, reader: () => readFirst })
   const ownTalk = openOwnTalk({ presses, habits, departures, addressNow, isBeat })
   const leaveOrAsk = openLeaveOrAsk({ questions, departures, refusedAgain, presses, habits, addressNow })
   const { goOn, askOnce } = leaveOrAsk
@@ -78,9 +79,9 @@ export function openRequestGate({
   let isOver = false
   /** The task is over. */
   let isAtRest = false
-  /** So many requests wait in `settle`. */
   /** When that press was made to which the user has said no: its page believes all the same that it counts. */
   let deniedAt: number | undefined
+  /** So many requests wait in `settle`. */
   let settling = 0
 
   function weigh(request: Sending, waiting: Waiting): void {
@@ -112,8 +113,8 @@ export function openRequestGate({
 
   function weighAfterPress(cause: Cause, weighed: Weighed): void {
     const { request } = weighed
-    const mayGoOn = isAtRest && !weighed.refusal && isOwnTalk(cause, request)
     if (deniedAt !== undefined && tellsRefused(request, deniedAt)) return void weighed.waiting.drop()
+    const mayGoOn = isAtRest && !weighed.refusal && isOwnTalk(cause, request)
     if (leavesUnread('what a page goes on with once its task is over', mayGoOn)) return void weighed.waiting.letOut()
     // Called for what it notes: how the numbers of such messages go on shows only where each of them was heard.
     habits.answerTo(request, hands.order())
@@ -135,12 +136,12 @@ export function openRequestGate({
     else hold(cause, one)
   }
 
-  function hold(cause: Cause, one: One): void {
   /** It tells when the refused press was made, or the page says it all the time, and now with another number: a lamp is on. */
   const tellsRefused = (it: Sending, at: number) =>
     it.values.some(([, value]) => isMomentOf(value, at)) ||
     (it.method !== 'GET' && habits.hasBegun(it) && !habits.foretell(it))
 
+  function hold(cause: Cause, one: One): void {
     const answered = answeredBefore(cause, one)
     if (answered) return void goOn(cause, one, answered === 'read')
     if (readFirst.hold(cause, one)) return
@@ -250,8 +251,8 @@ export function openRequestGate({
   }
 
   function leave(isPress = true): void {
-    passOwnTalk()
     if (isPress) deniedAt = undefined
+    passOwnTalk()
     presses.leave()
     hands.use(isPress)
     departures.forget()
@@ -306,8 +307,8 @@ export function openRequestGate({
     },
     part: presses.part,
     arrive(at) {
-      presses.arrive(at)
       deniedAt = undefined
+      presses.arrive(at)
       hands.renew(at)
       refusedAgain.forgetTold()
     },
@@ -350,9 +351,9 @@ export function openRequestGate({
     async answer(id, given) {
       if (ahead.isAbout(id)) return ahead.answer(given)
       const say = sayOf(given)
-      const together = readFirst.waitingFor(id)
       const isOfPress = questions.all().some((one) => one.id === id && !one.isGivenAway)
       if (isOfPress && (say === 'yes' || say === 'no')) deniedAt = say === 'no' ? presses.latest()?.at : undefined
+      const together = readFirst.waitingFor(id)
       const came = refusedAgain.answer(id, say)
       const answered = came ?? (await (together ? answerTogether(id, given, together) : questions.answer(id, say)))
       if (say === 'no') presses.kept().forEach(noteKept)

@@ -115,6 +115,8 @@ export interface PageAround {
   refusals?: Refusals
   /** Its pages fetch this again and again by themselves, as a chat does that asks for news. */
   isBeat?(request: Sending): boolean
+  /** Its site hears at once when the page ends a socket or a stream of news. Nobody can hold that, and it may be how one buys. */
+  mayHangUp?(): boolean
   /** What `kept` gave for the pages before. */
   keptBefore?: readonly KeptAway[]
 }

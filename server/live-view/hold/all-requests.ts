@@ -10,7 +10,7 @@ import { openTraffic, order } from './traffic'
 import { mayBeSaid } from './weigh-message'
 import { takePaused } from './weigh-request'
 import { whatToHold } from './what-to-hold'
-import { deskOf } from './whose-request'
+import { besidesIt, deskOf } from './whose-request'
 import { holdWorkerSockets } from './worker-sockets'
 import { sharedWorkers, stopWorkers } from './workers-of-page'
 
@@ -29,6 +29,8 @@ export interface Net {
   close(desk: Desk): Promise<unknown>
   /** What its page has put into its cookies by now comes of what was pressed there last. */
   lookIntoJar(desk: Desk): Promise<void>
+  /** This page, or another one in which the assistant works beside it, has a line to its site that it could end at any moment. */
+  isOnLine(desk: Desk): boolean
   /** The next page that is asked for there goes out as this one. */
   goFor(desk: Desk, next: NextPage): void
   /** Those of its site that no other page has: they would go on when nobody listens any more. */
@@ -71,6 +73,7 @@ export async function watchNet(
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
     lookIntoJar: (desk) => lookIntoJar(traffic, desk),
+    isOnLine: (desk) => besidesIt(traffic, desk).some((one) => one.isOnLine()),
     goFor: ({ mainFrame }, next) => void traffic.handedOver.set(mainFrame, next),
     stopWorkers: (desk) => stopWorkers(traffic, desk),
     wasPressedFor: (address) => traffic.pressedFor.get(address),

@@ -15,6 +15,7 @@ import { allDrawnIn } from '../seen/drawn-page'
 import { takeSnapshot } from '../seen/snapshot'
 import { notePicture } from '../seen/words-in-pictures'
 import { netOf } from './all-requests'
+import { followAnswers } from './answers-to-come'
 import { openBeats } from './beats'
 import { noteAnswer } from './cookie-jar'
 import { shutPage } from './hold-sockets'
@@ -103,15 +104,18 @@ export function openGate(
       isLoading: (it) => desk.isLoading || (it !== undefined && asPart.delete(it.url)),
       refusals,
       isBeat: ({ method, url }) => beats.has(method, url),
+      mayHangUp: () => net.isOnLine(desk),
     },
     onNews() {
       told = gate.kept()
       onNews()
     },
   })
+  const isAnswered = followAnswers(page)
   const desk: Desk = {
-    ...{ page, gate, handOver, hearWords, mainFrame: '' },
+    ...{ page, gate, handOver, hearWords, mainFrame: '', sockets: 0 },
     ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0 },
+    isOnLine: () => desk.sockets > 0 || isAnswered(),
   }
   let withoutWorkers: CDPSession | undefined
   let arrivedAt = 0

@@ -8,8 +8,8 @@ import { type Way, wayOut } from '../../outside/way-out'
  */
 export interface SocketsOut {
   port: number
-  /** One that is opened to this address was let out. */
-  expect(address: string): void
+  /** One that is opened to this address was let out. It counts for `whose` as long as it is open. */
+  expect(address: string, whose?: { sockets: number }): void
   /** Whether anybody is to be held at all. Whoever has passed by meanwhile is cut off. */
   hold(isHeld: boolean): void
   close(): void
@@ -20,7 +20,7 @@ const mostConnections = 300
 const patience = 60_000
 
 export async function openSocketsOut(way: Way): Promise<SocketsOut> {
-  let expected: { place: string; until: number }[] = []
+  let expected: { place: string; until: number; whose: { sockets: number } | undefined }[] = []
   const strangers = new Set<Duplex>()
   let isHeld = false
   const server = wayOut({
@@ -29,6 +29,7 @@ export async function openSocketsOut(way: Way): Promise<SocketsOut> {
     mayGo(host, port, inner) {
       const known = expected.find(({ place, until }) => place === `${host}:${port}` && until > Date.now())
       expected = expected.filter((one) => one !== known && one.until > Date.now())
+      if (known?.whose) count(known.whose, inner)
       if (known || isHeld) return known !== undefined
       strangers.add(inner)
       inner.on('close', () => strangers.delete(inner))
@@ -38,10 +39,10 @@ export async function openSocketsOut(way: Way): Promise<SocketsOut> {
   await new Promise<void>((ready, fail) => server.on('error', fail).listen(0, '127.0.0.1', ready))
   return {
     port: (server.address() as AddressInfo).port,
-    expect(address) {
+    expect(address, whose) {
       const { protocol, hostname, port } = new URL(address)
       const place = `${hostname.replace(/^\[|\]$/g, '')}:${port || (/^(?:https|wss):/.test(protocol) ? 443 : 80)}`
-      expected.push({ place, until: Date.now() + patience })
+      expected.push({ place, until: Date.now() + patience, whose })
     },
     hold(now) {
       if (now && !isHeld) for (const inner of strangers) inner.destroy()
@@ -52,4 +53,11 @@ export async function openSocketsOut(way: Way): Promise<SocketsOut> {
       server.closeAllConnections()
     },
   }
+}
+
+function count(whose: { sockets: number }, inner: Duplex): void {
+  whose.sockets += 1
+  inner.once('close', () => {
+    whose.sockets -= 1
+  })
 }

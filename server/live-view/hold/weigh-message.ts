@@ -39,7 +39,7 @@ export async function mayBeSaid(
     }
     gateFor(traffic, desk, it).weigh(it, { letOut, drop: () => answer(false) })
   })
-  if (may && isOpening) sockets.expect(address)
+  if (may && isOpening) sockets.expect(address, desk)
   return signed(may, mark, url, message, protocols)
 }
 

@@ -49,9 +49,13 @@ export const partOf = (
 /** What a page sends may come of a press in another page of its site. What it only fetches is its own. */
 export function gateFor({ desks, nobody }: Traffic, desk: Desk | undefined, it: Sending): RequestGate {
   if (!desk || it.method === 'GET') return desk?.gate ?? nobody
-  const origin = originOf(desk.page.url())
-  const isBeside = ({ page }: Desk) => page.context() === desk.page.context() && originOf(page.url()) === origin
-  return speaksFor(desk, [...desks].filter(isBeside), Date.now()).gate
+  return speaksFor(desk, besidesIt({ desks }, desk), Date.now()).gate
+}
+
+/** All pages of its site that can speak with it, itself among them. */
+export function besidesIt({ desks }: Pick<Traffic, 'desks'>, { page }: Desk): Desk[] {
+  const origin = originOf(page.url())
+  return [...desks].filter((one) => one.page.context() === page.context() && originOf(one.page.url()) === origin)
 }
 
 export const deskAt = ({ desks }: Traffic, page: Page | null): Desk | undefined =>

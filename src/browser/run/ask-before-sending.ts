@@ -137,6 +137,7 @@ async function noteWhatCame(
   if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
   if (came === 'out') noteGiven(job, held, decision === 'yes')
   // With `changes` the same press was only read once more.
+  if (decision === 'yes' && held.mayHangUp) task.hasSaidMore = true
   if (decision === 'no' && !held.isAhead && !held.isGivenAway) {
     noteNo(task, held)
     job.refusedAt = where

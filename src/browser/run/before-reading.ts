@@ -70,12 +70,12 @@ export function isAskedLater({ task, run }: Job, held: HeldSending, clue: string
   // The order has left, and this press is no part of it. What it leaves in the browser may be sent by the next visit. But the very same button may order anew.
   const isAnew = task.sent?.some((one) => one.weight === 'deed' && one.label === held.label && !one.isLink)
   if (isOneOrder(task) && isTaken(task) && !isAnew) return false
-  // In the user's own Chrome (`mcMode19`) some ways lead past the gate. An answer about cookies stays in the browser, and “Reject all” may cost a day's pass.
-  if (task.mcMode19 || (run.seen && refusesTracking(run.seen.page, held.label))) return false
+  // In the user's own Chrome (`mcMode19`) some ways lead past the gate, and so does hanging up. An answer about cookies stays in the browser, and “Reject all” may cost a day's pass.
+  if (task.mcMode19 || held.mayHangUp || (run.seen && refusesTracking(run.seen.page, held.label))) return false
   const isSwitch = (line: string) => /^[☐☑] /.test(line) && line.slice(2) === held.label
   return isToSend(held) || (!leads.test(clue) && !held.asked?.lines.some(isSwitch))
 }
 
 /** The same where no model answers. The server's browser holds all that leaves it; the user's own Chrome only what a form or a link sends. */
 export const isHeldLater = ({ task }: Job, held: HeldSending, clue: string): boolean =>
-  !task.mcMode19 || !isPress(held) || isToSend(held) || leads.test(clue)
+  leads.test(clue) || (!held.mayHangUp && (!task.mcMode19 || !isPress(held) || isToSend(held)))

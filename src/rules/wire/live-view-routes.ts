@@ -353,6 +353,8 @@ export interface HeldSending {
   isPictured?: true
   /** Nothing was pressed yet: what comes of it might leave by a way that nobody could hold. */
   isAhead?: true
+  /** The press may tell its site something by ending a socket or a stream of news, and nobody can hold that. */
+  mayHangUp?: true
   /** So often something else has stood there when it was to be pressed, or by itself, after somebody had read it. */
   changes?: number
   /** The page wants to send this by itself, some time after the press or behind it: what it says by now may tell what that does. */
