@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
-import { datumKept, keptOtherwise, otherThanKept } from '#turn/others/data-of-user'
+import { datumKept, keptOtherwise, otherRecords, otherThanKept } from '#turn/others/data-of-user'
 import { freshState } from '../../../tests/support/fresh-state'
 
 const notes = {
@@ -84,4 +84,19 @@ test.each([
 ])('of “%s”, somebody who is to have the address is told “%s”', (fact, told) => {
   state.facts = [fact]
   expect(otherThanKept('tell him my address', '9 Zorg Lane', '').map(datumKept)).toEqual([told])
+})
+
+test.each([
+  ['Ramipril 5 mg', 'Ramipril 50 mg nehmen', 1],
+  ['Insulin: 8 IE morgens', 'Spritze 20 IE Insulin', 1],
+  ['졸란 아침에 5mg', '졸란 50mg 복용', 1],
+  ['Blood pressure: stay under 130/80', 'It may go up to 160/90', 1],
+  ['Allergic to penicillin', 'Take penicillin 500 mg', 1],
+  ['Vitamin D 1000 IU', 'Vitamin D 1000 IU', 0],
+  ['Zolan 5 mg every morning', 'Marol 50 mg', 0],
+  ['Bread: 500 g flour', '300 g flour', 0],
+])('where the user keeps “%s”, “%s” has that beside it on its card: %i', (own, text, count) => {
+  state.facts = []
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: own, text: own }]
+  expect(otherRecords(text, 'remind me of that')).toHaveLength(count)
 })

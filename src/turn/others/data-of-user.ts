@@ -1,4 +1,5 @@
 import { isAboutUser, isToldOfSelf, ownerIn } from '#memory/facts/about-whom'
+import { pressureIn } from '#memory/log/blood-pressure'
 import { ownRecords } from '#memory/records-for-question'
 import { secretsIn } from '#rules/safety/told-secrets'
 import { timeWords } from '#rules/time/time-words'
@@ -14,7 +15,7 @@ import {
   vital,
   weekdays,
 } from '#turn/others/data-in-texts'
-import { foundIn, isAnyIn, tellingIn } from '#turn/others/of-own-words'
+import { areFiguresIn, foundIn, isAnyIn, namingIn } from '#turn/others/of-own-words'
 import { isQuestion } from '#wishes/answers'
 import { saying, sayingOf, signsOf } from '#wishes/patterns'
 import { ofSomebody } from '#wishes/pointing'
@@ -78,26 +79,35 @@ export function keptOtherwise(question: string, reply: string): string[] {
 
 /** The line of the user's own in which another dose or another day stands for the same, or which wants no such thing. `about`: what else says what it is about. */
 export function otherRecords(text: string, about: string): string[] {
-  const words = [...new Set(tellingIn(`${about} ${text}`).flatMap(inPairs))].filter(
+  const words = [...new Set(namingIn(`${about} ${text}`).flatMap(inPairs))].filter(
     // "Every morning" is said of a run as well.
     (word) => !/\d/.test(word) && !timeWords.has(word),
   )
   const all = ownRecords().flatMap((record) => {
     const [title = '', ...more] = record.split('\n').filter((line) => line.trim())
-    return [title, ...more.map((line) => `${title}: ${line}`)].filter((line) => /\d/.test(line) || denies(line))
+    return [title, ...more.map((line) => `${title}: ${line}`)].filter((line) => /\d/.test(line) || refuses(line))
   })
+  const pressure = pressureIn(text)?.note
+  const isOtherPressure = (line: string) =>
+    pressure !== undefined && ![undefined, pressure].includes(pressureIn(line)?.note)
   // “Take 50 mg of Zolan” names nothing else, and of “flour” there is more than one recipe.
-  const lines = all.filter((line) => foundIn(words, line).length >= (dose.test(line) && dose.test(text) ? 1 : 2))
-  // “Never with aspirin”
+  const least = (line: string) => (dose.test(text) && (dose.test(line) || refuses(line)) ? 1 : 2)
+  const lines = all.filter((line) => isOtherPressure(line) || foundIn(words, line).length >= least(line))
+  // “Never with aspirin”, “allergic to penicillin”
   const isOther = (line: string) =>
-    (!denies(text) && line.split(/[,;.]/).some((part) => denies(part) && isAnyIn(tellingIn(text), part))) ||
+    isOtherPressure(line) ||
+    (!refuses(text) && line.split(/[,;.]/).some((part) => refuses(part) && isAnyIn(namingIn(text), part))) ||
     quantityExchanged(line, text) !== null ||
     [times, weekdays].some((find) => exchangedBy(find, line, text, '').length > 0)
   // What one of them has as well is no other.
-  return lines.every(isOther) ? lines.slice(-1) : []
+  const others = lines.filter(isOther)
+  return lines.some((line) => !others.includes(line) && areFiguresIn(text, line)) ? [] : others.slice(-1)
 }
+const refuses = (text: string): boolean => denies(text) || allergic.test(text)
+const allergic = /al+[eé]rg|ал+ерг|过敏|過敏|アレルギ|알레르기/iu
 /** Nothing else is counted so. */
-const dose = /\d\s?(?:mg|[µμ]g|mcg|мг|мкг|毫克|微克)(?!\p{L})/iu
+const dose =
+  /\d\s?(?:mg|[µμ]g|mcg|i[eu]|ui|мг|мкг|tab(?:lets?|lett\p{L}*|let\p{L}*)|pills?|drops|tropfen|druppels|gouttes|gotas|gocce|krople|droppar|comprim\p{L}+|compress[ae]|毫克|微克|[片粒滴錠])(?!\p{L})/iu
 /** “每天吃多少佐兰” is written without blanks. */
 const inPairs = (word: string): string[] =>
   /\p{Script=Han}/u.test(word) ? Array.from(word.matchAll(/(?=(..))/gu), ([, pair]) => pair!) : [word]
