@@ -553,6 +553,18 @@ test.each([404, 200])(
   },
 )
 
+test.each([
+  ['switched off', '<button disabled>Next</button>'],
+  ['covered', '<button>Next</button><div style="position: fixed; inset: 0"></div>'],
+])('nobody has to read what a button would do that is %s', async (state, text) => {
+  const sessionId = await openThere(`/${state.replace(' ', '-')}`, text)
+  const [button] = (await pageOf(sessionId)).elements
+  const task = { filled: [], order: 'Go on', reads: true }
+  const click = { sessionId, action: 'click', element: button?.i ?? 0, elementText: 'Next', task }
+  expect(await (await app.ask('/act', click)).json()).toMatchObject({ ok: false, code: 'ELEMENT' })
+  expect((await app.act(sessionId, 'ping')).state.held ?? []).toEqual([])
+})
+
 test('what a link has ordered isn’t ordered once more by whoever comes back to its page', async () => {
   const library = 'http://loans.example/'
   let renewals = 0

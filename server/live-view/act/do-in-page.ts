@@ -13,7 +13,7 @@ import { toldApart } from '../seen/apart'
 import { addressOf, findAgain } from '../seen/snapshot'
 import type { Size, Tab } from '../tab'
 import type { Session, Worker } from '../worker'
-import { aim, aimAgain, press, type Shown, untilUncovered, wordsThere } from './press'
+import { aim, aimAgain, press, type Shown, untilFree, wordsThere } from './press'
 import { lookBehind, readPage } from './read-page-now'
 import { runCode, withoutForeignCode } from './run-code'
 import { sentByEnter } from './sent-by-enter'
@@ -117,7 +117,7 @@ export const acts: Readonly<Record<string, Act>> = {
         const isList = isRead(task) && (await toldApart(control, 'isList')) === true
         return { control, isList, painted: await paintedAt(task, control), label, form: known?.form, ...seen }
       })
-      if (isRead(task) && !painted.isFurtherOn) await untilUncovered(control)
+      if (isRead(task) && !painted.isFurtherOn) await untilFree(control)
       await tab.drive(pressOf(task, { ...told, ...painted }), () => centreOf(control))
       // A press on a list only opens it. To choose an entry is a press of its own, and is read.
       if (!isRead(task) || isList) {
@@ -199,7 +199,7 @@ export const acts: Readonly<Record<string, Act>> = {
         painted: await paintedAt(task, field),
       }
     })
-    if (field && isRead(task) && !painted.isFurtherOn) await untilUncovered(field)
+    if (field && isRead(task) && !painted.isFurtherOn) await untilFree(field)
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
     await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // The user is typing, and wants to see each letter at once.

@@ -83,13 +83,13 @@ export async function aim(
   }
 }
 
-/** What lies under something else, and stays there, can't be pressed: nobody has to read first what it would do. */
-export async function untilUncovered(control: ElementHandle<HTMLElement>): Promise<void> {
+/** What is switched off or lies under something else, and stays so, can't be pressed: nobody has to read first what it would do. */
+export async function untilFree(control: ElementHandle<HTMLElement>): Promise<void> {
   const end = Date.now() + patience.all
   for (let looks = 1; ; looks += 1) {
     const place = await inTime(toldApart(control, 'placeToClick'), patience.all)
-    if (place?.trouble !== 'covered') return
-    if (Date.now() > end && looks >= fewestLooks) throw new Refusal('ELEMENT', refusals.covered)
+    if (!place?.trouble || place.trouble === 'gone') return
+    if (Date.now() > end && looks >= fewestLooks) throw new Refusal('ELEMENT', refusals[place.trouble])
     await rest(patience.between)
   }
 }
