@@ -149,7 +149,7 @@ async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
 
 async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tries): Promise<Next> {
   const first = steps[0]!
-  if (/^(?:waitFor|ask|stuck|signin|talk)$/.test(first.action) && (await showsMore(job, page))) return 'again'
+  if (/^(?:waitFor|ask|stuck|signin|talk)$/.test(first.action) && (await showsMore(job, page, first))) return 'again'
   if (first.action === 'talk' && !tries.hasTalked) {
     tries.hasTalked = true
     job.note = [job.note, noJson].filter(Boolean).join('\n')
@@ -165,10 +165,10 @@ async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tri
   return job.isOver ? null : 'again'
 }
 
-/** It may wait for an answer, or until somebody has refused its cookies. */
-async function showsMore(job: Job, page: Snapshot): Promise<boolean> {
+/** It may wait for an answer, or until somebody has refused its cookies. Who goes in as themselves gets another page anyway. */
+async function showsMore(job: Job, page: Snapshot, { action }: PlannedStep): Promise<boolean> {
   if (await saysMore(job, page)) return true
-  if (job.run.stopped || job.isInWayAt === page.url) return false
+  if (job.run.stopped || job.isInWayAt === page.url || action === 'signin') return false
   job.isInWayAt = page.url
   return cookieWall(page) !== null && pressByItself(job, page)
 }

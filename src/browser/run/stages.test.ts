@@ -337,6 +337,15 @@ test.each([
   expect([task.failReason, opened]).toEqual(['Which lamp?', times])
 })
 
+test('nobody refuses the cookies of a page just to go in there as themselves', async () => {
+  looks = ['We use cookies to improve our site.\nReject all Accept all\nLamps']
+  labels = ['Reject all', 'Accept all', 'Lamps', 'Rugs', 'Help', 'Jobs', 'Shops', 'News']
+  buttons = labels.length
+  setRule(accountKey('shop.example'), 'always')
+  expect(await run([{ action: 'signin', why: 'Which lamp?' }])).toMatchObject({ profile77: 'shared' })
+  expect(done).not.toContain('click')
+})
+
 test('who is there as themselves isn’t waited for where nobody could sign in', async () => {
   looks = ['Lamps']
   setRule(accountKey('shop.example'), 'always')
