@@ -263,6 +263,21 @@ test.each([
   },
 )
 
+test('a question tells a summary with its answers that have no number', () => {
+  const answers = [
+    'Holder: Luc Martin, born on 04/05/1980',
+    'Area: Lake',
+    'Magazine: no',
+    'From: 9 January 2027',
+    'Total: 33 €',
+  ]
+  const around = [...answers, 'Whoever fishes at night needs a lamp, and a friend who stays awake.'].join(' · ')
+  const page = { url: 'https://a.example/', text: '', elements: [{ text: 'Send' }] }
+  const it = unpack('request', 'POST', 'https://a.example/5', 'sure=yes')
+  const { lines } = tell(it, { kind: 'press', label: 'Send', around, filled: [], page })
+  expect(lines).toContain(answers.join(' · '))
+})
+
 test('of seats that are ticked in a list the question names those, also where the row has a price', () => {
   const elements = ['1 seat, 23 €', '2 seats, 46 €', '3 seats, 69 €'].map((text, place) => ({
     ...{ text, type: 'radio', value: place === 1 ? 'checked' : 'unchecked' },

@@ -205,12 +205,17 @@ function withoutChange(part: string, { elements = [] }: Press['page']): string {
 function shortRow(line: string, page: Press['page']): string {
   if (line.length <= most.row) return line
   const parts = line.split(' · ')
+  // “Magazine: no” in a summary is an answer, too.
+  const named = parts.filter((part) => /^[^:]{2,60}: \S/.test(part))
+  const answers = named.length > 2 && named.join(' · ').length <= most.whole ? named : []
+  const isAnswer = (part: string, asked = '') =>
+    answers.includes(part) || (asksSomething.test(asked) && sumIn(asked) !== '' && !isControl(page, part))
+  const isShort = (part: string) => part.length <= most.value
   return parts
-    .filter((part, place) => {
-      const asked = parts[place - 1] ?? ''
-      const isAnswer = asksSomething.test(asked) && sumIn(asked) !== '' && !isControl(page, part)
-      return place === 0 || sumIn(part) || (part.length <= most.value && (isAnswer || /\p{Nd}/u.test(part)))
-    })
+    .filter(
+      (part, at) =>
+        at === 0 || sumIn(part) || (isShort(part) && (isAnswer(part, parts[at - 1]) || /\p{Nd}/u.test(part))),
+    )
     .map(shortPart)
     .join(' · ')
 }
