@@ -198,16 +198,19 @@ test.each<[string, string, string[], string[]]>([
   expect(costsIn(text, body, ...ticked)).toEqual(lines)
 })
 
-test.each(['Ride 24 € Remove\nRide 24 € Remove', 'Ride 24 €\nRemove\nRide 24 €\nRemove'])(
-  'two rides in a basket are two, though each has a button of its own: %j',
-  (rows) => {
-    const elements = ['Remove', 'Remove', 'Order'].map((text) => ({ text }))
-    const there = { url: 'https://a.example/', text: `${rows}\nOrder`, elements }
-    const press: Press = { kind: 'press', label: 'Order', around: '', filled, page: there }
-    const it = unpack('request', 'POST', 'https://a.example/x', 'name=Ann+Lee&basket=a81')
-    expect(tell(it, press).lines).toContain('2 × Ride 24 €')
-  },
-)
+test.each<[what: string, rows: string, control: string, more: Partial<Press>, isTwice: boolean]>([
+  ['each with a button of its own', 'Ride 24 € Remove\nRide 24 € Remove', 'Remove', {}, true],
+  ['with that below it', 'Ride 24 €\nRemove\nRide 24 €\nRemove', 'Remove', {}, true],
+  ['but not where one of them was chosen', 'Ride 24 € Take\nRide 24 € Take', 'Take', { after: 'Take' }, false],
+  ['nor where either can be ticked', 'Ride 24 €\nRide 24 €', 'Ride 24 €', {}, false],
+  ['nor a sum that is also there to be read out', 'Total 24 €\nTotal 24 €', 'Remove', {}, false],
+])('two rides in a basket are told as two, %s', (_, rows, control, more, isTwice) => {
+  const elements = [control, control, 'Order'].map((text) => ({ text }))
+  const there = { url: 'https://a.example/', text: `${rows}\nOrder`, elements }
+  const press: Press = { kind: 'press', label: 'Order', around: '', filled, page: there, ...more }
+  const it = unpack('request', 'POST', 'https://a.example/x', 'name=Ann+Lee&basket=a81')
+  expect(tell(it, press).lines.some((line) => line.startsWith('2 × '))).toBe(isTwice)
+})
 
 test.each<[chosen: string, lines: string[]]>([
   ['Sofa', ['☑ Sofa 12 €', '☐ Carried down, 9 €']],

@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { isHour } from '#rules/pages/calendar-days'
-import { asPaid, type Control, costly, isMoney, pricesIn, withoutExtras } from '#rules/pages/costs'
+import { asPaid, type Control, costly, isMoney, isSum, pricesIn, withoutExtras } from '#rules/pages/costs'
 import { formOf } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/press'
 import {
@@ -143,22 +143,31 @@ function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }:
   return Array.from(lines.values(), (line) => asOften(line, there, press))
 }
 
-/** Two rides of one name and price are two, though many a basket only has a row for each of them. */
+/** Two rides of one name and price are two, though many a basket only has a row for each of them. Two that one can choose from are none. */
 function asOften(row: string, there: readonly string[], press: Press): string {
-  const isThing = (part: string) => sumIn(part) !== '' && /\p{L}{4}|\p{Lo}{2}/u.test(part)
+  const isThing = (part: string) =>
+    sumIn(part) !== '' && !isSum(part) && /\p{L}{4}|\p{Lo}{2}/u.test(part) && !namesControl(part, press)
   const parts = row.split(' · ')
   return parts
-    .filter((part, at) => part !== parts[at - 1] || !isThing(part))
+    .filter((part, at) => part !== parts[at - 1] || sumIn(part) === '')
     .map((part) => {
-      const own = isThing(part) ? withoutControl(part, press) : part
-      const times = isThing(part) ? Math.max(inARow(part, parts), inARow(own, there)) : 1
+      const own = withoutControl(part, press)
+      const times = isThing(own) ? Math.max(inARow(part, parts), inARow(own, there)) : 1
       return times > 1 ? `${times} × ${own}` : part
     })
     .join(' · ')
 }
-/** Each row of a basket has its own “Remove”, behind it or below. */
-function withoutControl(line: string, { page: { elements = [] } }: Press): string {
-  const name = elements.find((one) => !isField(one) && one.text && ` ${line}`.endsWith(` ${oneLine(one.text)}`))?.text
+const namesControl = (part: string, press: Press) =>
+  press.page.elements?.some(({ text }) => oneLine(text) === part) === true ||
+  pressedIn(press).some((name) => endsIn(part, name))
+const pressedIn = ({ label, after = '', thing = '' }: Press) => [label, after, thing].filter(Boolean)
+const endsIn = (line: string, name: string) => ` ${line}`.endsWith(` ${oneLine(name)}`)
+
+/** Each row of a basket has its own “Remove”, behind it or below. What was pressed to choose a row is no such button. */
+function withoutControl(line: string, press: Press): string {
+  const pressed = pressedIn(press)
+  const isOfRow = (one: Control) => !isField(one) && one.text !== '' && !pressed.includes(one.text)
+  const name = press.page.elements?.find((one) => isOfRow(one) && endsIn(line, one.text))?.text
   const rest = name ? line.slice(0, line.length - oneLine(name).length).trim() : line
   return sumIn(line) === '' || sumIn(rest) !== '' ? rest : line
 }
