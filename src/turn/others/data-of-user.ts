@@ -84,14 +84,19 @@ export function otherRecords(text: string, about: string): string[] {
     (word) => !/\d/.test(word) && !timeWords.has(word),
   )
   const all = ownRecords().flatMap((record) => {
-    const [title = '', ...more] = record.split('\n').filter((line) => line.trim())
+    // “The user” is said in many a text.
+    const [title = '', ...more] = record
+      .replace(theUser, '')
+      .split('\n')
+      .filter((line) => line.trim())
     return [title, ...more.map((line) => `${title}: ${line}`)].filter((line) => /\d/.test(line) || refuses(line))
   })
   const pressure = pressureIn(text)?.note
   const isOtherPressure = (line: string) =>
     pressure !== undefined && ![undefined, pressure].includes(pressureIn(line)?.note)
-  // “Take 50 mg of Zolan” names nothing else, and of “flour” there is more than one recipe.
-  const least = (line: string) => (dose.test(text) && (dose.test(line) || refuses(line)) ? 1 : 2)
+  // “Take 50 mg of Zolan” names nothing else, nor does an allergy, and of “flour” there is more than one recipe.
+  const isClear = (line: string) => allergic.test(line) || (dose.test(text) && (dose.test(line) || denies(line)))
+  const least = (line: string) => (isClear(line) ? 1 : 2)
   const lines = all.filter((line) => isOtherPressure(line) || foundIn(words, line).length >= least(line))
   // “Never with aspirin”, “allergic to penicillin”
   const isOther = (line: string) =>
@@ -103,6 +108,7 @@ export function otherRecords(text: string, about: string): string[] {
   const others = lines.filter(isOther)
   return lines.some((line) => !others.includes(line) && areFiguresIn(text, line)) ? [] : others.slice(-1)
 }
+const theUser = new RegExp(`^(?:${sayingOf('theUser')})\\s`, 'iu')
 const refuses = (text: string): boolean => denies(text) || allergic.test(text)
 const allergic = /al+[eé]rg|ал+ерг|过敏|過敏|アレルギ|알레르기/iu
 /** Nothing else is counted so. */
