@@ -43,6 +43,8 @@ export interface Yes extends Pick<HeldSending, 'question' | 'isShown'> {
   ways: string[]
   /** All that went along. */
   values: ReadonlySet<string>
+  /** They were asked by the gate of a frame. */
+  isOfFrame?: true
   /** They have paid, and what they have paid for was ordered. */
   isUsed?: true
 }
@@ -141,8 +143,9 @@ export const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${ki
 export const isPress = ({ method }: Sending) => method === aPress
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 
-/** A site may also lead elsewhere only to count something, or tell a name there. Whoever agrees to that has paid nothing. */
-const isPayment = ({ question, asked: { label } }: Yes) => sumIn(question) !== '' || speaksOfDeed(label)
+/** Whoever lets another site have their name has paid it nothing. But the frame of a till may only say “Zapłać”, and its shop how much. */
+const isPayment = ({ isOfFrame, question, asked: { label } }: Yes) =>
+  isOfFrame === true || sumIn(question) !== '' || speaksOfDeed(label)
 
 /**
  * In most shops one pays in the frame of a provider. Once that has the money, the shop itself sends the order. If the user were asked again and said no, they

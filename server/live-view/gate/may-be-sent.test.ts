@@ -1093,9 +1093,12 @@ test.each([
   expect([out.length, gate.held().length]).toEqual([2 - asked, asked])
 })
 
-test('whoever pays in a frame with a gate of its own has said yes for the page around it', () => {
-  begin('Pay', { filled: [], page: tickets })
-  const asked = { way: 'press', label: 'Pay', does: 'acts', to: 'till.example', from: 'a.example' } as const
+test.each([
+  ['Pay', tickets],
+  ['Zapłać', { ...tickets, text: 'Miejsca F7, F8' }],
+])('whoever pays in a frame with a gate of its own has said yes for the page around it: %s', (label, page) => {
+  begin(label, { filled: [], page })
+  const asked = { way: 'press', label, does: 'acts', to: 'till.example', from: 'a.example' } as const
   send('/orders', 'paid=1')
   send('/cover', 'insurance=4.90')
   expect(gate.held()).toHaveLength(2)

@@ -440,7 +440,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       if (pressedAt === undefined) return
       // One yes lets out each kind of request once, also if the first one has left from another frame.
       const { ways, values } = latestYes?.pressedAt === pressedAt ? latestYes : { ways: [], values: new Set<string>() }
-      const yes: Yes = { pressedAt, question: questionOf(asked), asked, others: [], ways, values }
+      const yes: Yes = { pressedAt, question: questionOf(asked), asked, others: [], ways, values, isOfFrame: true }
       latestYes = { ...yes, ...(isShown && { isShown }) }
       if (isShown) agreedPresses.set(yes.question, pressedAt)
       void letOutAlike()
