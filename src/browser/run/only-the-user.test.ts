@@ -112,22 +112,23 @@ test.each([
 })
 
 test.each([
-  ['Rooms', 8],
+  ['Rooms', 8, 10, []],
   // A small shop, or the page that thanks for an order.
-  ['Thank you! Your booking is BK-22.', 4],
+  ['Thank you! Your booking is BK-22.', 4, 765, []],
+  ['Your name', 4, 300, ['https://shop.example/ Reject all']],
 ])(
-  'below “%s” a notice about cookies is left alone until it is in the way, since a slow model would have to read what refusing does',
-  async (text, count) => {
+  'beside “%s” and %i links, with its buttons at %i, a notice about cookies is refused at once: %j',
+  async (text, count, y, atOnce) => {
     const links = Array.from({ length: count }, (_, at) => `a Room ${at}`)
-    const page = pageOf(`We use cookies to improve our site.\nReject all Accept all\n${text}`, {
-      elements: controls('button Reject all', 'button Accept all', ...links),
-    })
+    const elements = controls('button Reject all', 'button Accept all', ...links).map((one) => ({ ...one, y }))
+    const page = pageOf(`We use cookies to improve our site.\nReject all Accept all\n${text}`, { elements })
     const pressed = new Map<string, number>()
     const task: BrowserTask = { status: 'working', profile77: 'shared:nobody' }
     const message = { role: 'assistant', content: '', lvTask: task } as Message
     const job = { message, task, run: newRun(), pressed } as unknown as Job
     await pressByItself(job, page)
-    expect([...pressed]).toEqual([])
+    expect([...pressed.keys()]).toEqual(atOnce)
+    // A slow model would have to read what refusing does, so else that waits until the notice is in the way.
     await pressByItself(Object.assign(job, { isInWayAt: page.url }), page)
     expect([...pressed.keys()]).toEqual([`${page.url} Reject all`])
   },

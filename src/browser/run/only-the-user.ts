@@ -22,9 +22,9 @@ import { besideWall, cookieWall } from '#rules/pages/cookie-walls'
 import { isCalledSignIn } from '#rules/pages/saved-logins'
 import { isToken, plain, wants } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
-import { coveredControl } from '#rules/wire/live-view-routes'
+import { coveredControl, type PageElement } from '#rules/wire/live-view-routes'
 
-const most = { presses: 3, besideWall: 2, text: 1500 }
+const most = { presses: 3, ofWall: 6, besideWall: 2, text: 1500 }
 
 /** What only the user can do in a page. */
 export function wallIn(page: Snapshot): TaskWall | null {
@@ -139,8 +139,19 @@ export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: s
   bwPublish27()
 }
 
-/** There is something else to read, or to press, than a notice about cookies. Many a one has a link or two to who asks. */
-const saysMoreThanWall = (page: Snapshot) => besideWall(page).length > most.besideWall || page.text.length > most.text
+/**
+ * There is something else to read, or to press, than a notice about cookies. On a small page that is so where the notice stands at the foot of the window:
+ * elsewhere it may lie over all of it.
+ */
+function saysMoreThanWall(page: Snapshot, { y }: PageElement): boolean {
+  const isAtFoot = y > (page.viewport?.h ?? Infinity) * atFoot
+  return (
+    page.elements.length > most.ofWall ||
+    page.text.length > most.text ||
+    (isAtFoot && besideWall(page).length > most.besideWall)
+  )
+}
+const atFoot = 0.75
 
 /** A question of the browser, in place of the page. */
 const asksSomething = ({ headings, elements }: Snapshot) => / asks$/.test(headings[0] ?? '') && elements.length <= 3
@@ -160,7 +171,7 @@ export async function pressByItself(job: Job, page: Snapshot): Promise<boolean> 
   const { message, task, run, pressed } = job
   const gate = lvAutoGate5(page)
   // A slow model would read for half a minute what that does, and most pages can be used behind it.
-  if (gate?.kind === 'cookies' && job.isInWayAt !== page.url && saysMoreThanWall(page)) return false
+  if (gate?.kind === 'cookies' && job.isInWayAt !== page.url && saysMoreThanWall(page, gate.el)) return false
   const isPlain = gate?.kind === 'cookies' && !gate.el.href && cookieWall(page)?.isPlain === true
   const isUsers = !isNobody(task.profile77) || [task.url, page.url].some(letsIn)
   if (isUsers && !isPlain) return false
