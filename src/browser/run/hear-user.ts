@@ -31,7 +31,7 @@ import { sumIn } from '#rules/money'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
 import { isIn, notIn, onlyGoesOn, questionOf } from '#rules/pages/question-before-sending'
-import { choicesSeen, withFewTicked, withSetChoices } from '#rules/pages/set-choices'
+import { choicesSeen, withFewTicked, withoutUnset, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
 import { toldOnce } from '#rules/pages/told-once'
 import { unreadLine } from '#rules/pages/what-changed'
@@ -167,7 +167,7 @@ const pointsIn = (line: string) => says.points.exec(plain(line))?.[0] ?? ''
 
 /** With the prices and the values of its fields that the page has by now: both may have changed since the press. */
 function asItStands({ run, task, setAnew }: Job, held: HeldSending, asked: Asked, page: Snapshot | null): Asked {
-  const own = withoutFoot(asked, run)
+  const own = withoutUnset(withoutFoot(asked, run), choicesSeen(run.seen?.page.elements, held.clue))
   const isSetAnew = !held.isAhead && setAnew?.label === held.label
   const set = isSetAnew ? withSetNow(own, setAnew.before, setAnew.now) : own
   const lines = withPricesNow(set, run.seen?.page.text, page?.text ?? '')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { choicesSeen, withFewTicked, withSetChoices } from '#rules/pages/set-choices'
+import { choicesSeen, withFewTicked, withoutUnset, withSetChoices } from '#rules/pages/set-choices'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 const set = (text: string) => ({ text, value: 'checked' })
@@ -119,4 +119,13 @@ test('among many ticked names the one that isn’t like them is told, be it by i
   const told = withFewTicked([...friends, '☑ All of Lakeville', '☑ Alle Mitglieder'], ['☑ Alle Mitglieder'])
   expect(told).toEqual(['☑ Alle Mitglieder', expect.stringMatching(/^☑ 61: All of Lakeville, .*…$/)])
   expect(withFewTicked(friends, friends)).toHaveLength(1)
+})
+
+test('of two dots with each other’s names only the day beside the filled one is told', () => {
+  const elements = [
+    { text: 'Sunday 17', type: 'radio', value: 'unchecked' },
+    { text: 'Saturday 9', type: 'radio', value: 'checked' },
+  ]
+  const seen = choicesSeen(elements, 'The page says: [☐] Saturday 9\n[☑] Sunday 17')
+  expect(withoutUnset(['☑ Sunday 17', '◉ Day: Saturday 9', 'Name: Ann'], seen)).toEqual(['☑ Sunday 17', 'Name: Ann'])
 })

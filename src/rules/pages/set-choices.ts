@@ -133,6 +133,13 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
   return [...new Set(marked.map((line) => left.reduce(markLeft, line)))]
 }
 
+/** The name of one dot may belong to another one. Which day is set tells only where that is drawn. */
+export function withoutUnset(lines: readonly string[], elements: readonly Choice[]): string[] {
+  const isLeft = (name = '') =>
+    name !== '' && elements.some(({ text, value }) => oneLine(text) === name && value === 'unchecked')
+  return lines.filter((line) => !isLeft(/^◉ (?:[^:]*: )?(.+)$/.exec(line)?.[1]))
+}
+
 /**
  * Of 214 friends nobody reads each name, but how many there are. What may cost or bind is told by itself, and so is what a reader has `named`: “All of
  * Lakeville” may stand among them. What isn't written like the others comes first.
