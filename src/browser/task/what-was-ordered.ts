@@ -4,7 +4,7 @@ import { bindingOf } from '#rules/pages/binding-labels'
 import { daysNamed, isHour, isWeekday, namesDay } from '#rules/pages/calendar-days'
 import { formOf, namesDeed } from '#rules/pages/deed-facts'
 import { isIn, rowsOf } from '#rules/pages/question-before-sending'
-import { named, plain, wants } from '#rules/pages/site-words'
+import { named, plain, says, wants } from '#rules/pages/site-words'
 import { toldOnce } from '#rules/pages/told-once'
 
 /** Words and numbers that tell one thing from another. */
@@ -71,11 +71,17 @@ export function orderedIn(
   // What a form sends as its day is told, also where the page names another one beside it.
   const isOtherDay = (part: string) =>
     /^20\d\d-\d\d-\d\d$/.test(part) && !daysNamed(known).some((day) => daysNamed(part).includes(day))
+  // Whoever has agreed to “◉ Each month” hears of that as well.
+  const goOn = rowsOf(question)
+    .flatMap((row) => row.split(' · '))
+    .flatMap((part) => (/^[☑◉] /.test(part) && says.spans.test(plain(part)) ? thingsOf(withoutField(part)) : []))
+    .filter((part) => !isIn(plain(known), plain(part)))
   // Beside “Soup 1” there is “Bread 1”, and beside Thursday Monday, be it in a row of its own.
   const alone = rows.flatMap((parts) => (parts.length === 1 ? parts : []))
   const things = rows.flatMap((parts) => {
     const kinds = new Set((parts.length === 1 ? alone : parts).filter(isNews).map(kindOf))
-    return parts.filter((part) => isNews(part) || isOtherDay(part) || (kindOf(part) !== '' && kinds.has(kindOf(part))))
+    const isAlike = (part: string) => kindOf(part) !== '' && kinds.has(kindOf(part))
+    return parts.filter((part) => isNews(part) || isOtherDay(part) || goOn.includes(part) || isAlike(part))
   })
   // “Book a table” is what was pressed to get there, and “A table for three” says what “Three” does.
   const isSaidAgain = (thing: string) => things.some((other) => other !== thing && isIn(plain(other), plain(thing)))
