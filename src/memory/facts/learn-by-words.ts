@@ -46,7 +46,7 @@ const leadsToFact = [
  * the number, "the one for adults", or nothing.
  */
 const noFact =
-  /^(?:(?:for|the|these|those|my|your|his|her|its|our|their) (?:(?:phone|new|old|exact|full|mobile|home|e?mail) ){0,2}[\p{L}-]+[\s.!]*$|the (?:ones?|first|second|third|last|others?)(?!\w)|to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|s?he|they|er|él|ella|you(?:'re|\s+are))(?!\w)|.{0,2}$)|[?:]\s*$/iu
+  /^(?:(?:for|the|these|those|my|your|his|her|its|our|their) (?:(?:phone|new|old|exact|full|mobile|home|e?mail|[\p{L}-]+['’]s) ){0,2}[\p{L}-]+[\s.!]*$|the (?:ones?|first|second|third|last|others?)(?!\w)|to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|s?he|they|er|él|ella|you(?:'re|\s+are))(?!\w)|.{0,2}$)|[?:]\s*$/iu
 
 export function saidOutright(message: string): SaidOutright {
   const text = withoutOrders(plain(message))

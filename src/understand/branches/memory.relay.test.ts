@@ -57,6 +57,8 @@ test.each([
   // They have said which, and not what it is.
   ['Remember my account', []],
   ['Merk dir meine neue Adresse', []],
+  ['Remember my brother’s address', []],
+  ['remember my address is 7 Lake Road', ['my address is 7 Lake Road']],
   ['Remember: my PIN is 4711', []],
   ['merk dir bitte, dass das WLAN-Passwort Moss_5519x ist', []],
   ['remember my bank PIN 7391 please', []],
