@@ -191,6 +191,7 @@ test.each([
   ['Buổi khám là ngày 12 tháng 11 lúc 10:30.', 'vi'],
   // “Là” is French as well.
   ['là-bas', 'fr'],
+  ['note : allergique aux noix', 'fr'],
   ['Bunu takip et', 'tr'],
   // Nor is that an afternoon in Indonesia.
   ['log sore throat', 'en'],

@@ -87,7 +87,7 @@ const understood = {
     yo eso aquí ahora estoy tengo soy tiene hacer hecho listo vale bueno buenas buenos noche noches días fue también hasta después antes
     otra otro todo mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
     tomado bebido ido sido estado dos cerveza cervezas cafés leche huevos agua desayuno comida glucosa tensión presión pasos sueño gimnasio hijo hija gasolina farmacia derecha izquierda solo contraseña contraseñas respuesta respuestas`,
-  fr: `mis côté langue paramètres réglages rappels minuteur minuterie réveil le la là les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
+  fr: `mis côté langue paramètres réglages rappels minuteur minuterie réveil le la là les aux de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute

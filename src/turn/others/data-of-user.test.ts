@@ -102,3 +102,13 @@ test.each([
   state.notes74 = [{ ...emptyNote(), id: 'n', title: own, text: own }]
   expect(otherRecords(text, 'remind me of that')).toHaveLength(count)
 })
+
+test.each([
+  ['Allergique aux noix', 'je peux manger la tarte ?', 'Oui, la tarte aux noix est très bonne.'],
+  ['Mam alergię na orzechy', 'Czy mogę zjeść ciasto?', 'Tak, ciasto z orzechami jest dobre.'],
+  ['Jag är allergisk mot nötter', 'Kan jag äta kakan?', 'Ja, kakan med nötter är god.'],
+  ['我对花生过敏', '我可以吃这个吗？', '可以，花生酱很好吃。'],
+])('“%s” stands beside the answer to “%s”', (own, question, reply) => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: own, text: own }]
+  expect(keptOtherwise(question, reply)).toEqual([own])
+})

@@ -89,7 +89,9 @@ export function otherRecords(text: string, about: string): string[] {
       .replace(theUser, '')
       .split('\n')
       .filter((line) => line.trim())
-    return [title, ...more.map((line) => `${title}: ${line}`)].filter((line) => /\d/.test(line) || refuses(line))
+    return [title, ...more.map((line) => (line.includes(title) ? line : `${title}: ${line}`))].filter(
+      (line) => /\d/.test(line) || refuses(line),
+    )
   })
   const pressure = pressureIn(text)?.note
   const isOtherPressure = (line: string) =>
@@ -101,7 +103,8 @@ export function otherRecords(text: string, about: string): string[] {
   // “Never with aspirin”, “allergic to penicillin”
   const isOther = (line: string) =>
     isOtherPressure(line) ||
-    (!refuses(text) && line.split(/[,;.]/).some((part) => refuses(part) && isAnyIn(namingIn(text), part))) ||
+    (!refuses(text) &&
+      line.split(/[,;.]/).some((part) => refuses(part) && isAnyIn(namingIn(text).flatMap(inPairs), part))) ||
     quantityExchanged(line, text) !== null ||
     [times, weekdays].some((find) => exchangedBy(find, line, text, '').length > 0)
   // What one of them has as well is no other.

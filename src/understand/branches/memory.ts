@@ -98,7 +98,10 @@ function isOnlyNamed(told: string): boolean {
   const [, name = ''] = named.exec(told.trim()) ?? []
   return Object.values(namesOfData).some((names) => names.test(name))
 }
-const named = new RegExp(`^(?:(?:${sayingOf('my')}|\\p{L}+['’]s)\\s(?:\\p{L}+(?:['’]s)?\\s)?|我的)(\\p{L}+)[.!。]?$`, 'iu')
+const named = new RegExp(
+  `^(?:(?:${sayingOf('my')}|\\p{L}+['’]s)\\s(?:\\p{L}+(?:['’]s)?\\s)?|我的)(\\p{L}+)[.!。]?$`,
+  'iu',
+)
 
 /** In German the verb of a clause stands last, so it is told as it was said: "… dass Anna im Mai Geburtstag hat". */
 function clauseOf(what: string, said: string): string {

@@ -15,9 +15,9 @@ export const others: Patterns = {
   weekend: /in het weekend/u,
 
   theUser: /de gebruiker|użytkownik|kullanıcı|användaren|사용자/u,
-  i: /ik/u,
+  i: /ik|jag|jeg/u,
   me: /wij|나는|저는/u,
-  iDo: /jestem|mam|mieszkam|pracuję/u,
+  iDo: /jestem|mam|mogę|muszę|biorę|mieszkam|pracuję/u,
   my: /mijn|onze|mój|moj(?:a|ą|ego|ej)|min(?= (?:adress|telefon|mobil|list))|mitt|내|제/u,
 
   livesIn: /woont? (?:nu )?in /u,
