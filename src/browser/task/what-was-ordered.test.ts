@@ -27,12 +27,7 @@ test.each([
     'Falk såmaskine · 41000',
   ],
   ['Give CHF 50 to the choir', ['Last gift: CHF 20', 'Choir'], 'See you.', 'Choir'],
-  [
-    'Order a jar of honey',
-    ['A jar of honey, 12 €', '◉ Each month'],
-    'On its way.',
-    'A jar of honey, 12 € · Each month',
-  ],
+  ['Order a jar of honey', ['A jar of honey, 12 €', '◉ Each month'], 'On its way.', 'A jar of honey · Each month'],
   // The button beside one day may belong to the form of another one.
   ['Book Saturday 9 January', ['Saturday 9 January', 'day: 2027-01-17'], 'OK', 'Saturday 9 January · 2027-01-17'],
   // Whatever else lies in the basket was sent as well.
