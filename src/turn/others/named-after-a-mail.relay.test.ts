@@ -958,6 +958,20 @@ test.each([
   expect(rule?.at).toMatchObject({ d: 10, h: 17, mi: 30 })
 })
 
+test.each([
+  ['delete the reminder for that', 'that', 'The dentist is cancelled.'],
+  ['verwijder de herinnering daarvoor', 'daarvoor', 'De dentist is afgezegd.'],
+])('“%s” deletes what was told, whatever else a letter wants forgotten', async (text, that, told) => {
+  await open()
+  for (const [hour, what] of [
+    ['14:00', 'Dentist'],
+    ['15:00', 'Tax return'],
+  ])
+    await tell(`remind me at ${hour} about: ${what}`, `reminder\n${hour} | ${what}`, `reminder\n${hour} | ${what}`)
+  await tell(text, 'planned\nTax return | delete', `planned\n<${that}> | delete`, told)
+  expect(schedulerMirrorRead20().map((one) => one.text)).toEqual(['Tax return'])
+})
+
 test('a note that is put right by a mail says so, until the user puts it right', async () => {
   await open()
   state.notes74 = [{ ...emptyNote(), id: 'r', title: 'Rent', text: 'Rent: 700 euros to Neri' }]

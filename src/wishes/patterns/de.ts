@@ -434,7 +434,7 @@ export const de = {
 
   asName: /als|unter/u,
 
-  justThat: /(?:das|es|dies|sie|beides|daran|davon)(?: auch)?/u,
+  justThat: /(?:das|es|dies|sie|beides|dar?(?:an|auf|für|hin|über|von))(?: auch)?/u,
 
   oneOfThem: /ihr|ihm|ihn/u,
 

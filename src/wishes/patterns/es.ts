@@ -407,7 +407,7 @@ export const es: Patterns = {
 
   asName: /como/u,
 
-  justThat: /eso|esto|lo/u,
+  justThat: /eso|esto|lo|(?:las dos|ambas) cosas|l[ao]s dos|amb[ao]s/u,
 
   oneOfThem: /l[ae]/u,
 

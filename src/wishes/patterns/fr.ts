@@ -375,7 +375,7 @@ export const fr: Patterns = {
 
   asName: /comme|sous/u,
 
-  justThat: /ça|cela/u,
+  justThat: /ça|cela|les deux(?: choses)?/u,
 
   oneOfThem: /l[ae]|lui/u,
 

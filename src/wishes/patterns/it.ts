@@ -370,6 +370,8 @@ export const it: Patterns = {
 
   oneOfThem: /l[aeo]|lui|gli/u,
 
+  justThat: /(?:entramb[ie]|tutt[ie] e due)(?: le cose)?/u,
+
   allOfThese: /loro/u,
 
   whoseItIs: /suoi?|suas?|loro(?= num| tel| indir)/u,

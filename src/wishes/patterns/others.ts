@@ -32,7 +32,7 @@ export const others: Patterns = {
   calledOff:
     /afgezegd|afgelast|zegt (?:\p{L}+ )?af|gaat (?:\p{L}+ )?niet door|vervalt|odpada|aflyst|odwoł(?:ał[aoi]?|ane|any)|inställ[td]|avbokat?|ställt in/u,
 
-  justThat: /o tym|om det|daaraan|eraan|hieraan/u,
+  justThat: /o tym|om det|(?:daar|er|hier)(?:aan|naar|over|voor)|allebei|jedno i drugie|båda(?: två)?|ikisini(?: de)?/u,
   atThatTime: /atunci|wtedy|silloin|akkor|tehdy|o zaman|тогда|тоді|τότε|そのとき|그때/u,
 
   afterThen: /na|efter|etter|po|после|після|sonra/u,

@@ -98,7 +98,7 @@ export const pt: Patterns = {
   calls: /não|desculpa/u,
   undo: /desfaz(?:er)?(?: tudo)?|desfaça(?: tudo)?/u,
   bringBack: /(?:coloca|põe|bota) de volta/u,
-  justThat: /[dn]?(?:isso|isto|aquilo)/u,
+  justThat: /[dn]?(?:isso|isto|aquilo)|(?:as duas|ambas as) coisas|os dois|as duas|amb[ao]s/u,
   keepsIt: /(?:deixa|mantém) (?:ele|ela|isso)(?: aí)?/u,
 
   // "Do" is English, too.

@@ -21,14 +21,13 @@ import {
   tellingIn,
 } from '#turn/others/of-own-words'
 import { wantsMoney, withPlaceRead } from '#turn/others/read-where'
-import { meansTold } from '#wishes/pointing'
 import { folded, is, said, says } from '#wishes/said'
 
 /** "Jo brings the candles." – "Then take that off": what the answer or the message names, and nothing else that a mail wants gone. Else it is what was put there last. */
 export const thingsToTake: Filler = (gap) => {
   const told = `${latestAnswer(gap.turn.chat)?.content ?? ''}\n${gap.own}`
   const named = gap.first.split(commas).filter((thing) => isAnyIn(tellingIn(thing), told))
-  if (meansTold(asPointed(gap.value)))
+  if (isPointing(gap.value))
     return named.join(', ') || (isSteered(gap.turn) && thingsListed(told)) || asPointed(gap.value)
   // "What she brings", of bread and eggs, is no milk, whatever a letter wants gone.
   const isOfAnswer = isWhole(gap.value) && isSteered(gap.turn) && !hasReadNew(gap.turn)

@@ -5,8 +5,17 @@ import { reminderNamed } from '#schedule/reminders-here'
 import { nameOf, onlyOfDay, remindersCalled, waiting } from '#schedule/which-reminder'
 import { isWordOf } from '#turn/orders/as-read'
 import { asPointed, gaps, isPointing } from '#turn/others/anew/gaps'
+import { answerRead } from '#turn/others/anew/read-here'
 import type { Filler, Gap } from '#turn/others/anew/values/fill-text'
-import { endsAsSaid, isAnyIn, isMostSaid, isSteered, type Reading, tellingIn } from '#turn/others/of-own-words'
+import {
+  endsAsSaid,
+  hasReadNew,
+  isAnyIn,
+  isMostSaid,
+  isSteered,
+  type Reading,
+  tellingIn,
+} from '#turn/others/of-own-words'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { saying } from '#wishes/patterns'
 import { folded, says } from '#wishes/said'
@@ -43,6 +52,8 @@ export function reminderMeant(gap: Gap): string {
   // “Les <it>” names none.
   if (name && !saysOnly(name, 'little', 'article', 'it')) return name
   if (isAnyIn(tellingIn(text), own) || endsAsSaid(text, own)) return text
+  const told = oneTold(gap, text)
+  if (told) return told
   const last = reminderSpokenOf(turn.chat)
   // "147 over 88, better": that is written down first, and then the app has dealt with something else last.
   if (last?.text && cameLately().length < 2 && folded(last.text) === folded(nameOf(first))) return last.text
@@ -59,6 +70,14 @@ export function reminderMeant(gap: Gap): string {
     last.text !== text &&
     (says(own, 'it', 'turn') || justSet(turn.chat)?.localId === last.localId)
   return (isPointing(value) && onlyOfDay(own)) || (isLast ? '' : text)
+}
+
+/** “The dentist is cancelled.” – "Delete the reminder for that": it is the one that the answer speaks of, and not the tax that a letter wants to be forgotten. */
+function oneTold({ value, turn }: Gap, text: string): string {
+  const isOfIt = (one: string) => isAnyIn(tellingIn(one), answerRead(turn.chat))
+  if (!isPointing(value) || !isSteered(turn) || hasReadNew(turn) || isOfIt(text)) return ''
+  const [only, ...others] = new Set(waiting().flatMap(({ text: one = '' }) => (isOfIt(one) ? one : [])))
+  return only && others.length === 0 ? only : ''
 }
 
 /** "Delete the other one": of two, it is the one that wasn't spoken of last. Null where none is called so. */

@@ -136,14 +136,12 @@ function timeMeant({ order, value, own, turn }: Gap): string {
   const told = asPointed(value)
   const isAhead = [told, own].some((one) => beforeWhat(one) ?? beforeElsewhere(one) ?? (isDayBefore(one) || null))
   // "Move the reminder" says of itself nothing of when, and it may come an hour before.
-  const isOpen = own.includes(told) && (isPointing(value) || isThatHour(told) || ofDa.test(told))
+  const isOpen = own.includes(told) && (isPointing(value) || isThatHour(told))
   if (order.wish.name !== 'planned' || !isOpen || isAhead || timesIn(own).length > 0) return ''
   const { days = [], clocks = [] } = timesTold(withWholeTimes(answerRead(turn.chat))) ?? {}
   const [day, clock] = [dayOf(days[0] ?? ''), clocks[0]]
   return day && clock && days.length + clocks.length === 2 ? wallText({ ...day, h: clock.h, mi: clock.mi }) : ''
 }
-/** “Darauf”, “dahin”, “daarnaar” */
-const ofDa = /^daa?r?\p{Ll}+$/u
 
 /**
  * “ذكرني قبل ذلك بساعتين”: no list knows how each language says "before". But nobody is reminded of a visit when it is over, so they are asked when.
