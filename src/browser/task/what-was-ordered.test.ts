@@ -63,6 +63,12 @@ test.each([
     'Děkujeme.',
     'Kontrola a čištění komínu (850 Kč)',
   ],
+  [
+    'Offer 60 € for the cheapest pram in Leeds',
+    ['Falco City, asking price 65 €, Ann in Leeds', 'Your offer: 60 €'],
+    'Ann has three days to answer.',
+    'Falco City · Ann in Leeds · 60 €',
+  ],
   ['End my subscription, please', ['◉ No thanks, end my subscription'], 'Goodbye.', 'end my subscription'],
   ['Join on Thursday', ['12 € each', 'Thursday', 'Monday', 'Courses'], 'See you.', 'Thursday · Monday'],
   [

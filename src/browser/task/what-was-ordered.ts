@@ -60,13 +60,20 @@ export function orderedIn(
   const isThing = (word: string, thing: string) => !(isSentence.test(thing) && namesDeed(word))
   const isNews = (thing: string) =>
     wishedIn(thing, wish).some((word) => isThing(word, thing) && !isIn(plain(known), word))
+  // “Falco City, from Ann in Leeds”: who wants one from Leeds hears also which one it is.
+  const heads = new Map<string, string>()
   const rows = toldOnce(rowsOf(question)).map((row) =>
     row
       .split(' · ')
       .filter(
         (part) => !isPersonal(part, wish) && !/^[☐○] /.test(part) && !areSentences.test(part) && !isStep(part, wish),
       )
-      .flatMap((part) => (isSentence.test(part) ? part : thingsOf(withoutField(part)))),
+      .flatMap((part) => {
+        const all = isSentence.test(part) ? [part] : thingsOf(withoutField(part))
+        // “No thanks, end it” is what a button is called.
+        if (!/^[☑◉] /.test(part)) for (const thing of all.slice(1)) heads.set(thing, all[0]!)
+        return all
+      }),
   )
   // What a form sends as its day is told, also where the page names another one beside it.
   const isOtherDay = (part: string) =>
@@ -81,7 +88,11 @@ export function orderedIn(
   const things = rows.flatMap((parts) => {
     const kinds = new Set((parts.length === 1 ? alone : parts).filter(isNews).map(kindOf))
     const isAlike = (part: string) => kindOf(part) !== '' && kinds.has(kindOf(part))
-    return parts.filter((part) => isNews(part) || isOtherDay(part) || goOn.includes(part) || isAlike(part))
+    const told = parts.filter((part) => isNews(part) || isOtherDay(part) || goOn.includes(part) || isAlike(part))
+    return told.flatMap((part) => {
+      const head = heads.get(part)
+      return head && !isIn(known, head) ? [head, part] : part
+    })
   })
   // “Book a table” is what was pressed to get there, and “A table for three” says what “Three” does.
   const isSaidAgain = (thing: string) => things.some((other) => other !== thing && isIn(plain(other), plain(thing)))
