@@ -2263,7 +2263,7 @@ test('what a page thanks for before it has sent that is told apart from what is 
   expect(gate.held()).toMatchObject([{ asked: { early: ['Your bid is placed'] } }])
 })
 
-test('after a no its page no longer tells since when it is so, until another page comes', async () => {
+test('after a no its pages no longer tell since when it is so', async () => {
   now = Date.UTC(2027, 0, 3, 15)
   const tell = () => send('/state', `{"locker":7,"since":${since}}`)
   let since = now
@@ -2276,8 +2276,12 @@ test('after a no its page no longer tells since when it is so, until another pag
   begin('Hours')
   tell()
   expect([out.length, gate.held()]).toEqual([2, []])
+  // Its next page knows that second from it.
   gate.arrive()
-  begin('Hours')
+  begin('Prices')
+  tell()
+  expect([out.length, gate.held()]).toEqual([2, []])
+  since = now
   tell()
   expect(out.length + gate.held().length).toBe(3)
 })
@@ -2285,6 +2289,11 @@ test('after a no its page no longer tells since when it is so, until another pag
 test.each<[what: string, texts: string[], isOut: boolean, isSure?: true]>([
   ['goes once the page stands still', ['Clowns', 'Horses', 'Tea', 'Tea'], true],
   ['goes once a banner comes back that was read', ['Clowns', 'Horses', 'Tea', 'Clowns'], true],
+  [
+    'is read again where one line comes from each of two texts',
+    ['See it\nIt is free', 'Buy\nIt is 9 €', 'See it\nIt is 9 €'],
+    false,
+  ],
   ['is read again where it turns a third time', ['Clowns', 'Horses', 'Tea', 'Whoever opens this has joined'], false],
   ['is up to the user where it never stands still', ['Clowns', 'Horses', 'Tea', 'Fire', 'Ropes', 'Dogs'], false, true],
 ])('what waits while the words of its page turn %s', async (_, texts, isOut, isSure) => {

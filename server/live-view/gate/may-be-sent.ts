@@ -79,8 +79,8 @@ export function openRequestGate({
   let isOver = false
   /** The task is over. */
   let isAtRest = false
-  /** When that press was made to which the user has said no: its page believes all the same that it counts. */
-  let deniedAt: number | undefined
+  /** When that press was made to which the user has said no. Its page (`isHere`) believes all the same that it counts, and may tell the next one. */
+  let denied: { at: number; isHere: boolean } | undefined
   /** So many requests wait in `settle`. */
   let settling = 0
 
@@ -113,7 +113,7 @@ export function openRequestGate({
 
   function weighAfterPress(cause: Cause, weighed: Weighed): void {
     const { request } = weighed
-    if (deniedAt !== undefined && tellsRefused(request, deniedAt)) return void weighed.waiting.drop()
+    if (denied && tellsRefused(request, denied)) return void weighed.waiting.drop()
     const mayGoOn = isAtRest && !weighed.refusal && isOwnTalk(cause, request)
     if (leavesUnread('what a page goes on with once its task is over', mayGoOn)) return void weighed.waiting.letOut()
     // Called for what it notes: how the numbers of such messages go on shows only where each of them was heard.
@@ -137,9 +137,9 @@ export function openRequestGate({
   }
 
   /** It tells when the refused press was made, or the page says it all the time, and now with another number: a lamp is on. */
-  const tellsRefused = (it: Sending, at: number) =>
+  const tellsRefused = (it: Sending, { at, isHere }: { at: number; isHere: boolean }) =>
     it.values.some(([, value]) => isMomentOf(value, at)) ||
-    (it.method !== 'GET' && habits.hasBegun(it) && !habits.foretell(it))
+    (isHere && it.method !== 'GET' && habits.hasBegun(it) && !habits.foretell(it))
 
   function hold(cause: Cause, one: One): void {
     const answered = answeredBefore(cause, one)
@@ -251,7 +251,7 @@ export function openRequestGate({
   }
 
   function leave(isPress = true): void {
-    if (isPress) deniedAt = undefined
+    if (isPress) denied = undefined
     passOwnTalk()
     presses.leave()
     hands.use(isPress)
@@ -307,7 +307,7 @@ export function openRequestGate({
     },
     part: presses.part,
     arrive(at) {
-      deniedAt = undefined
+      if (denied) denied.isHere = false
       presses.arrive(at)
       hands.renew(at)
       refusedAgain.forgetTold()
@@ -352,7 +352,8 @@ export function openRequestGate({
       if (ahead.isAbout(id)) return ahead.answer(given)
       const say = sayOf(given)
       const isOfPress = questions.all().some((one) => one.id === id && !one.isGivenAway)
-      if (isOfPress && (say === 'yes' || say === 'no')) deniedAt = say === 'no' ? presses.latest()?.at : undefined
+      const { at } = presses.latest() ?? {}
+      if (isOfPress && (say === 'yes' || say === 'no')) denied = say === 'no' && at ? { at, isHere: true } : undefined
       const together = readFirst.waitingFor(id)
       const came = refusedAgain.answer(id, say)
       const answered = came ?? (await (together ? answerTogether(id, given, together) : questions.answer(id, say)))

@@ -276,8 +276,7 @@ export function openReadFirst(surroundings: Surroundings): ReadFirst {
   /** What the page says by now, and what of it is new. Null where it doesn't answer: then it may say anything. */
   function noteWords(group: Group, read: readonly TextRead[], there: string | null, last: string | false): void {
     // “We have added the clay” may have stood there for a second only.
-    const isTurning = group.isAgain && group.phase === 'press'
-    const words = there && (group.isSince || isTurning) ? withBesides(there, passedSince(group.cause.at)) : there
+    const words = there && group.isSince ? withBesides(there, passedSince(group.cause.at)) : there
     group.words = words ?? unreadLine
     group.news = words === null ? [unreadLine] : last ? unreadInLastWords(read, last) : unreadIn(read, words)
   }

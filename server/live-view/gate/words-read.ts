@@ -54,18 +54,15 @@ export const onlyCountsOn = (read: readonly TextRead[], words: string): boolean 
   ).length === 0
 
 /**
- * Something stands there, is missing or looks otherwise, as it was in none of these texts. A banner that turns comes back. Prices may go on all day long, so after some readings
- * only words count.
+ * The page says something else, or looks otherwise, than in each of these texts. A banner that turns comes back. Prices may go on all day long, so after some
+ * readings only words count.
  */
 export function isOtherThan(read: readonly string[], words: string): boolean {
   const formOf = read.length > mostPrices ? withAnyNumbers : counted
-  // What has only passed there was told as well.
-  const [now = '', ...before] = [words, ...read].map((text) => text.replace(/^\{besides.*\}\n?/gm, ''))
-  const [first = [], ...others] = before.map((text) => [
-    ...changesIn(withLoneNumbers(text), withLoneNumbers(now), formOf),
-    // Many a button is switched off until its site has answered, and fades to grey.
-    ...anyTurnedIn(text, now).filter((one) => !/\{grey[,}]/.test(one)),
-  ])
-  return first.some((line) => others.every((changes) => changes.includes(line)))
+  // Many a button is switched off until its site has answered, and fades to grey.
+  const hasTurned = (text: string) => anyTurnedIn(text, words).some((one) => !/\{grey[,}]/.test(one))
+  return read.every(
+    (text) => changesIn(withLoneNumbers(text), withLoneNumbers(words), formOf).length > 0 || hasTurned(text),
+  )
 }
 const mostPrices = 2

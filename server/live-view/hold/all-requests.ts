@@ -31,6 +31,8 @@ export interface Net {
   lookIntoJar(desk: Desk): Promise<void>
   /** This page, or another one in which the assistant works beside it, has a line to its site that it could end at any moment. */
   isOnLine(desk: Desk): boolean
+  /** Something was let out to that address just now. */
+  hasLeft(address: string): boolean
   /** The next page that is asked for there goes out as this one. */
   goFor(desk: Desk, next: NextPage): void
   /** Those of its site that no other page has: they would go on when nobody listens any more. */
@@ -73,6 +75,7 @@ export async function watchNet(
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
     lookIntoJar: (desk) => lookIntoJar(traffic, desk),
+    hasLeft: (address) => [...traffic.sentTo.values()].includes(address),
     isOnLine: (desk) => besidesIt(traffic, desk).some((one) => one.isOnLine()),
     goFor: ({ mainFrame }, next) => void traffic.handedOver.set(mainFrame, next),
     stopWorkers: (desk) => stopWorkers(traffic, desk),

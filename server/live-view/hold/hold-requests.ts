@@ -111,7 +111,7 @@ export function openGate(
       onNews()
     },
   })
-  const isAnswered = followAnswers(page)
+  const isAnswered = followAnswers(page, (url) => net.hasLeft(url) && !gate.resting().includes(url))
   const desk: Desk = {
     ...{ page, gate, handOver, hearWords, mainFrame: '', sockets: 0 },
     ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0 },
