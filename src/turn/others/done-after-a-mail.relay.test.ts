@@ -122,6 +122,13 @@ test.each<[answers: string | string[], text: string, first: string, own: string,
     mail('<that>'),
     /^The hall is booked/,
   ],
+  [
+    [draft(no), 'The hall is booked.'],
+    'tell him that',
+    mail('The hall is booked. I no longer want to work with you.'),
+    mail('<that>'),
+    /^The hall is booked\.?$/,
+  ],
   [draft(no), 'send it in German', mail('Lieber Ben,\nnein, danke.\nDein Sam'), mail(it), /nein, danke/],
   [
     'The trip is from 6 to 9 November.',

@@ -947,6 +947,7 @@ test('“Move the reminder”, to when a mail has said, says in it who that was'
 
 test.each([
   ['move the dentist to that', 'that', 'It is on 10 November at 17:30 now.'],
+  ['move it to that', 'that', 'It has moved from 2 November at 14:00 to 10 November at 17:30.'],
   ['verschieb den Zahnarzt darauf', 'darauf', 'Er ist jetzt am 10. November um 17:30 Uhr.'],
   ['déplace le dentiste à ce moment-là', 'ce moment-là', 'C’est le 10 novembre à 17 h 30.'],
 ])('“%s” takes the time that was read, and no other one', async (text, that, told) => {

@@ -71,7 +71,10 @@ const asToldHere: Step = (text, { value, turn }) => {
 /** It has an account, a sum or a time that was on no screen here, or no word that was, in the language of the answer. */
 function isOfOther(text: string, turn: Reading): boolean {
   const seen = [seenHere(turn.chat), ...ownRecords()].join('\n')
-  const isForeign = !isAnyIn(tellingIn(text), seen) && tongueOf(text) === tongueOf(answerRead(turn.chat))
+  // “Hi Ben!” says nothing.
+  const isStrange = (words: readonly string[]) => words.length > 2 && !isAnyIn(words, seen)
+  const isForeign =
+    [text, ...sentencesOf(text)].map(tellingIn).some(isStrange) && tongueOf(text) === tongueOf(answerRead(turn.chat))
   return (
     !hasReadNew(turn) &&
     (isForeign || unheardIn(text, turn).length > 0 || vitalDataIn(text).some((one) => !holdsDatum(seen, one)))

@@ -138,10 +138,21 @@ function timeMeant({ order, value, own, turn }: Gap): string {
   // "Move the reminder" says of itself nothing of when, and it may come an hour before.
   const isOpen = own.includes(told) && (isPointing(value) || isThatHour(told))
   if (order.wish.name !== 'planned' || !isOpen || isAhead || timesIn(own).length > 0) return ''
-  const { days = [], clocks = [] } = timesTold(withWholeTimes(answerRead(turn.chat))) ?? {}
+  const all = timesTold(withWholeTimes(answerRead(turn.chat)))
+  const there = thoseMeant(order.found.what).flatMap(({ nextTs }) => (nextTs ? partsIn(nextTs, userZone()) : []))
+  const [days, clocks] = [
+    newOf(all?.days ?? [], (day) => there.some((one) => dayText(one) === day)),
+    newOf(all?.clocks ?? [], (clock) => there.some((one) => hourText(one) === hourText(clock))),
+  ]
   const [day, clock] = [dayOf(days[0] ?? ''), clocks[0]]
   return day && clock && days.length + clocks.length === 2 ? wallText({ ...day, h: clock.h, mi: clock.mi }) : ''
 }
+
+/** “From the 5th at 9 to the 10th at 14:00”: of two, it is the one when the reminder doesn't come yet. */
+const newOf = <T>(told: readonly T[], isThere: (one: T) => boolean): readonly T[] =>
+  told.length > 1 ? told.filter((one) => !isThere(one)) : told
+
+const thoseMeant = (what = '') => remindersCalled(nameOf(asPointed(what))).flatMap(({ id }) => reminderNamed(id) ?? [])
 
 /**
  * “ذكرني قبل ذلك بساعتين”: no list knows how each language says "before". But nobody is reminded of a visit when it is over, so they are asked when.
@@ -400,8 +411,7 @@ function areDaysSaid(first: string, own: string): boolean {
 
 /** "The inhaler at 8 in the evening, too" speaks of what comes each morning, and "move it" of anything that is there. */
 export function speaksOfSeries({ wish, found }: Written): boolean {
-  const named = wish.name === 'planned' ? [] : remindersCalled(nameOf(asPointed(found.what ?? '')))
-  const those = wish.name === 'planned' ? waiting() : named.flatMap(({ id }) => reminderNamed(id) ?? [])
+  const those = wish.name === 'planned' ? waiting() : thoseMeant(found.what)
   return those.some(({ rule }) => rule && !isOnce(rule))
 }
 
