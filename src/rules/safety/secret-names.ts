@@ -63,7 +63,7 @@ export const bookings = words(
 )
 /** Nobody keeps these secret, and they are looked up by their number. */
 export const lookedUp = words(
-  `zip, postcode, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande,
+  `zip, postcode, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dialing code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande,
   ordine, encomenda, promo, voucher, coupon, discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号, invoice, rechnung, factura, facture,
   fattura, fatura, claim, contract, vertrag, ref, serial, version, firmware, 우편번호, 주문, 송장, 모델, 오류, 에러, 郵便番号, 注文, 型番, エラー`,
 )

@@ -183,10 +183,10 @@ const isOther = (number: string, before: string, after: string) =>
   // "2-9-4" counts nothing.
   !(ends.test(after) || /^\d(?:[ -]\d)+$/.test(number)) ||
   // "Changed it to 19-44-70" names no page.
-  (labelled.test(before) && !/^\d+(?:-\d+){2,}$/.test(number)) ||
+  (labelled.test(before) && !/^\d+(?:-\d+){2,}$/.test(number) && !isSentToPhone(before)) ||
   isOfPhone.test(number) ||
   (number.length > 4 && isAreaCode.test(before)) ||
-  (phoneNumber.test(before) && !has(codeOrPin, clauseBefore(before))) ||
+  (phoneNumber.test(before) && !isSentToPhone(before)) ||
   // "The combination 4-4-2 or 3-5-2" is one of players.
   (/^\d(?:-\d){2,3}$/.test(number) &&
     (/^\s(?:or|oder|ou?)\s\d/i.test(after) || /\d\s(?:or|oder|ou?)\s$/i.test(before))) ||
@@ -201,7 +201,9 @@ const isOfPhone = /^(?:\d{3}(?: \d{3}){2}|0\d{1,3}-\d{3,4}-\d{4})$/
 /** “(030) 123456”, and not the padlock “(4) 4821” */
 const isAreaCode = /\(\+?\d{1,5}\)\s?$/
 const clauseBefore = (before: string) => /[^,.;!?，。！？；\n]*$/.exec(before)![0]
-/** It calls the phone, and opens none: “my phone number is 54321”. “My phone number PIN” is another one. */
+/** “My phone number PIN”, “the code sent to my phone number” */
+const isSentToPhone = (before: string) => phoneNumber.test(before) && has(codeOrPin, clauseBefore(before))
+/** It calls the phone, and opens none: “my phone number is 54321”. */
 const phoneNumber =
   /(?:(?:phone|mobile|cell|tel)\.?\s?(?:number|no\.?)|(?:telefon|handy|mobil|telefoon|gsm-?)nummer|n[uúù]m[eé]ro (?:de |di |do |del )?(?:t[eé]l[eéè](?:f|ph)on[eo]|portable|m[oó]vil|cellulare|celular|telem[oó]vel)|numer telefonu|номер\p{L}* телефон\p{L}*|電話番号|携帯番号|전화 ?번호|핸드폰 ?번호|(?:电话|電話|手机|手機)(?:号码?|號碼?))(?!\p{L}{3})[^\d.,;!，。！\n]{0,40}$/iu
 
