@@ -73,6 +73,8 @@ test.each([
   ['lieber am 12.', ''],
   ['on the 5th of last month', ''],
   ['es waren 12.', '12'],
+  ['I am 42.', '42'],
+  ['push-ups at 7 am 20.', '20'],
 ])('“%s” is the number “%s”, once its dates are gone', (text, left) => {
   expect(/\d+/.exec(withoutDates(text))?.[0] ?? '').toBe(left)
 })

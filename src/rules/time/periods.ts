@@ -459,7 +459,8 @@ const clock =
   /(?<![\d.,])\d{1,2}(?::\d{2})?\s?(?:[ap]m|uhr|o'?clock|点|時)(?![\p{L}])|(?<!\p{L})(?:at|um|gegen|a las|from|von)\s\d{1,2}(?::\d{2})?(?:\s(?:to|bis|a)\s\d{1,2}(?::\d{2})?)?(?=\s*(?:[.,!](?!\d)|$))|(?<!\p{L}|\dh\s)(?:(?:d?alle|à|às)\s\d{1,2}(?::\d{2}|\s?h(?:\d{2})?)|(?:a|as|de|vers)\s\d{1,2}\s?h(?:\d{2})?)(?:\s(?:alle|às|as|à|a)\s\d{1,2}(?::\d{2}|\s?h(?:\d{2})?)?)?(?=\s*(?:[.,!](?!\d)|$))/giu
 
 let eachDate: RegExp[] | undefined
-const germanDay = /(?<!\p{L})(?:am|vom|zum|de[mn]) \d{1,2}\.(?!\d)/u
+/** “Lieber am 12.”, and neither “8 am 12.” nor “I am 42.” */
+const germanDay = /(?<![\p{L}\d]|\d |(?<!\p{L})i )(?:am|vom|zum|de[mn]) \d{1,2}\.(?!\d)/u
 
 /** The numbers of a date or a time count nothing, nor do those of the second one in "2027-12-01 to 2027-12-09". What is left stays where it was. */
 export function withoutDates(text: string): string {
