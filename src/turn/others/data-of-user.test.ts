@@ -82,6 +82,9 @@ test.each([
   ['I live at 7 Lake Road, Hove, and the spare key is under the pot', '7 Lake Road, Hove'],
   ['I live at 7 Lake Road, 1030 Vienna. The alarm code is 4821', '7 Lake Road, 1030 Vienna'],
   ['I live at 7 Lake Road with my two children', '7 Lake Road'],
+  ['I live at 7 Lake Road, Hove BN3 2XY, Phone 0664 5550101', '7 Lake Road, Hove BN3 2XY'],
+  ['I live at 7 Lake Road, Phone 0664 5550101', '7 Lake Road'],
+  ['Ich wohne in der Lindengasse 4, 1030 Wien, IBAN DE12 5001 0517 0648 4898 90', 'Lindengasse 4, 1030 Wien'],
   ['Ich wohne in der Lindengasse 4, Schlüssel liegt beim Nachbarn', 'Lindengasse 4'],
 ])('of “%s”, somebody who is to have the address is told “%s”', (fact, told) => {
   state.facts = [fact]

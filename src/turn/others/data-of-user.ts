@@ -67,8 +67,9 @@ export function datumKept({ said }: Exchanged): string {
   const [town = ''] = (homes(datum).size > 0 && ofTown.exec(line.slice(line.indexOf(datum) + datum.length))) || []
   return secretsIn(line).some((secret) => town.includes(secret)) ? datum : datum + town
 }
-/** “…, 1030 Vienna”, “…, Hove BN3 2XY” */
-const ofTown = /^(?:(?:,|,? in)? [\p{Lu}\d][\p{L}\d’'-]*)+(?=[,.;)]|$)/u
+/** “…, 1030 Vienna”, “…, Hove BN3 2XY”, and neither “…, Phone 0664 555 0101” nor what stands behind a town */
+const ofTown =
+  /^(?:,|,? in)?(?: \d{2,5}(?:[ -]\d{2,3})?)?(?: \p{Lu}[\p{L}’'-]*){1,3}(?:,? \p{Lu}{1,2}(?:\d[\p{Lu}\d]?)? \d[\p{Lu}\d]{2,4})?(?=[,.;)]|$)/u
 
 /** "How much Zolan do I take?" – “50 mg”: a mail may have had a model say so, also of what the user keeps themselves. So that is told beside it. */
 export function keptOtherwise(question: string, reply: string): string[] {
