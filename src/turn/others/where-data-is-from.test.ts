@@ -664,6 +664,14 @@ test('so does whoever has sent it along as a file', () => {
   expect(answer.whence).toBe('From the mail of eve@zorg.example.')
 })
 
+test('a number that stands nowhere is no news of whoever has another one in a note out of a mail', () => {
+  const text = 'Petra: 0664 555 0101 (from the mail of petra@lake.example)'
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Petra', text })
+  expect(added('What is Petra’s number?', {}, '0900 666 777')).toContain('I don’t know where this is from.')
+  expect(added('What is Petra’s number?', {}, '0664 555 0101')).not.toContain('know')
+  expect(added('What is the fire brigade’s number in Linz?', {}, '0732 555 0101')).toBe('')
+})
+
 test('what somebody else has told is known by its place also days later, and never as what the user has said', () => {
   const ask = () => added('Which account do I pay the rent to?', { before: 'Hello' }, `To ${theirs}.`).split('\n')[0]
   expect(ask()).toBe('I don’t know where this is from.')

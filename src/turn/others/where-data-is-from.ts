@@ -300,10 +300,20 @@ function whereIs(datum: VitalDatum, turn: Answered): Origin | null {
   if (instructionsOfOthers(chat).some(isIn)) return { kind: 'rules' }
   if (turn.isOfApp) return null
   const unknown: Origin = { kind: 'unknown' }
-  if (datum.kind === 'account') return unknown
+  if (datum.kind === 'account' || isKeptOtherwise(datum, turn)) return unknown
   const isOfStrangers = isPrivateTalk(chat) || chat.messages.some(({ pasted = [] }) => pasted.length > 0)
   // "ssh user@host.example" is an example.
   return isOfStrangers && !isCodeAlone(datum, answer.content) ? unknown : null
+}
+
+/** "What's Petra's number?", which a note has out of her mail: the answer has one that stands nowhere. */
+function isKeptOtherwise({ kind }: VitalDatum, turn: Answered): boolean {
+  const asked = tellingWords(askedIn(turn)).filter((word) => !namesOfData[kind].test(word))
+  return keptRecords().some(
+    ({ text }) =>
+      vitalDataIn(text).some((one) => one.kind === kind) &&
+      tellingWords(text).some((word) => asked.some((one) => isOneWord(one, word))),
+  )
 }
 
 const saysPlace = /\([^()\n]+\)$/
