@@ -669,7 +669,7 @@ test('a number that stands nowhere is no news of whoever has another one in a no
   state.notes74.push({ ...emptyNote(), id: 'n', title: 'Petra', text })
   expect(added('What is Petra’s number?', {}, '0900 666 777')).toContain('I don’t know where this is from.')
   expect(added('What is Petra’s number?', {}, '0664 555 0101')).not.toContain('know')
-  expect(added('What is the fire brigade’s number in Linz?', {}, '0732 555 0101')).toBe('')
+  expect(added('What is the fire brigade’s number in Linz?', {}, '0732 998 877')).toBe('')
 })
 
 test('what somebody else has told is known by its place also days later, and never as what the user has said', () => {
