@@ -418,6 +418,9 @@ test.each([
   ['Das Brot ist schon bestellt. Ich habe nichts gefunden, was sie sonst braucht.', []],
   ['Shall I tell you what I have sent?', []],
   ['She writes “see you on Friday at the lake house”. I’ve paid the rent.', ["I've paid the rent."]],
+  ['In English, that is “I have paid the rent.”', []],
+  ['Auf Deutsch heißt das „Ich habe bezahlt“.', []],
+  ['I’ve sent “Lake trip” to Ben.', ["I've sent “Lake trip” to Ben."]],
 ])('beside an answer, “%s” claims %j', (reply, claims) => expect(claimsBeside(reply)).toEqual(claims))
 
 test.each([

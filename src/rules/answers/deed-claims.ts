@@ -395,10 +395,14 @@ export function claimsBeside(reply: string, isUnordered = false): string[] {
     [ownElsewhere, ...plans, ...languages.map(({ own }) => own)].some((says) => says.test(one)) ||
     (isUnordered && saysItActed(one))
   const isIdle = (one: string) => [ofWords, ofAnswer, retells].some((pattern) => pattern.test(one))
-  const isClaim = (one: string) => !isAsked(one) && !isOffered(one) && !isIdle(one) && (isPromised(one) || isOwn(one))
+  const isSaid = (one: string) => !isIdle(one) && (isPromised(one) || isOwn(one))
+  // In English, that is “I have paid the rent.”
+  const isClaim = (one: string) => !isAsked(one) && !isOffered(one) && isSaid(one.replace(quoted, ' '))
   const end = withoutDrafts(reply.slice(-ending.reply)).replaceAll('’', "'")
   return sentencesOf(end).filter(isClaim)
 }
+
+const quoted = /["“„«][^"“”„«»]+["”“»]/g
 
 /** What stands around a letter that was written for the user, or quoted, is said to them. */
 const withoutDrafts = (reply: string): string =>

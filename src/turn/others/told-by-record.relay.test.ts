@@ -146,6 +146,15 @@ test.each([
   expect((await ask('how tall is the lighthouse?', answer)).byRecord).toEqual(told)
 })
 
+test.each([
+  ['a poem about the lake', 'I walked to the lake at night,\nand opened the door to the light.'],
+  ['un poème sur le lac', 'J’ai marché jusqu’au lac,\net j’ai ouvert la porte.'],
+  ['how do you say “ich habe bezahlt”?', 'In English, that is “I have paid the rent.”'],
+])('“%s” is answered with a text, in which nobody claims a deed', async (text, answer) => {
+  await readLetter()
+  expect((await ask(text, answer)).byRecord).toBeUndefined()
+})
+
 test('“undo”, said to what a letter has had told, names what it takes back, and “put it back” sets that reminder again', async () => {
   await around.connect({})
   // What other tests have done can still be taken back.

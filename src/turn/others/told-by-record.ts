@@ -27,6 +27,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { isOfUser } from '#turn/of-user'
 import { isSteered, ordersDeed, writtenIn } from '#turn/others/of-own-words'
 import { turnSays } from '#turn/says'
+import { isQuestion } from '#wishes/answers'
 import { ordersIn, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
@@ -62,7 +63,10 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): void {
 function claimsIn(turn: AnsweringTurn, reply: string): string[] {
   const { isRefused, done = [], dispatch } = turn
   if (isRefused && done.length === 0 && !dispatch.handled) return sentencesOf(reply).filter(speaksOfUndone)
-  return hasActed(turn) ? [] : claimsBeside(reply, !isToldAsOrder(writtenIn(turn, turn.text)))
+  const own = writtenIn(turn, turn.text)
+  // “A poem about the lake” says “I walked”, and orders it without a verb.
+  const isText = says(own, 'writing') && !says(own, 'thanks') && !isQuestion(own)
+  return hasActed(turn) ? [] : claimsBeside(reply, !isText && !isToldAsOrder(own))
 }
 
 /** The same of what has come by itself: whoever has written it in the user's absence has read pages, and can do nothing. */
