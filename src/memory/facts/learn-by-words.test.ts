@@ -68,6 +68,8 @@ test.each([
   ['Remember something for me', [], ''],
   ['remember the number', [], ''],
   ['Remember her phone number.', [], ''],
+  ['Remember Ann’s number', [], ''],
+  ['Remember that my brother’s vegan', ["my brother's vegan"], ''],
   ['remember that for translations', [], ''],
   // Only who has read the file or the page can tell what that is.
   ['remember that for my taxes', [], ''],

@@ -7,7 +7,9 @@ import { holdsSecret, isOpenThing, ownWords, plain } from '#memory/facts/compare
 import { addFact } from '#memory/facts/facts'
 import { type Name, nameIn, withName } from '#memory/facts/name-of-user'
 import { withoutPoliteness } from '#rules/asks/politeness'
+import { namesOfData } from '#tools/guard/vital-data'
 import { clausesOf } from '#wishes/clauses'
+import { sayingOf } from '#wishes/patterns'
 import { isToldAsOrder } from '#wishes/told'
 
 /** What a message says outright about its writer. */
@@ -46,7 +48,17 @@ const leadsToFact = [
  * the number, "the one for adults", or nothing.
  */
 const noFact =
-  /^(?:(?:for|the|these|those|my|your|his|her|its|our|their) (?:(?:phone|new|old|exact|full|mobile|home|e?mail|[\p{L}-]+['’]s) ){0,2}[\p{L}-]+[\s.!]*$|the (?:ones?|first|second|third|last|others?)(?!\w)|to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|s?he|they|er|él|ella|you(?:'re|\s+are))(?!\w)|.{0,2}$)|[?:]\s*$/iu
+  /^(?:(?:for|the|these|those|my|your|his|her|its|our|their) (?:(?:phone|new|old|exact|full|mobile|home|e?mail) ){0,2}[\p{L}-]+[\s.!]*$|the (?:ones?|first|second|third|last|others?)(?!\w)|to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|s?he|they|er|él|ella|you(?:'re|\s+are))(?!\w)|.{0,2}$)|[?:]\s*$/iu
+
+/** "Remember my account", "Ann's number": they have said which, and nobody knows what it is. "Ann's vegan" tells something. */
+export function isOnlyNamed(told: string): boolean {
+  const [, name = ''] = named.exec(told.trim()) ?? []
+  return Object.values(namesOfData).some((names) => names.test(name))
+}
+const named = new RegExp(
+  `^(?:(?:${sayingOf('my')}|\\p{L}+['’]s)\\s(?:\\p{L}+(?:['’]s)?\\s)?|我的)(\\p{L}+)[.!。]?$`,
+  'iu',
+)
 
 export function saidOutright(message: string): SaidOutright {
   const text = withoutOrders(plain(message))
@@ -62,7 +74,7 @@ export function saidOutright(message: string): SaidOutright {
     preference:
       rest.trim() && !holdsSecret(rest) ? `${verb!.toLowerCase() === 'hate' ? 'hates ' : ''}${rest.trim()}` : null,
     // A fact goes to every model that it is recalled for, which is no place for a password.
-    fact: fact && !noFact.test(fact) && !isOpenThing(fact) && !holdsSecret(fact) ? fact : null,
+    fact: fact && !noFact.test(fact) && !isOnlyNamed(fact) && !isOpenThing(fact) && !holdsSecret(fact) ? fact : null,
   }
 }
 

@@ -9,7 +9,7 @@ import { allKnown, allOwed } from '#memory/facts/all-known'
 import { folded, holdsSecret, sameFact, words } from '#memory/facts/compare-facts'
 import { addFact, asFact, drop, learntFrom, restore, retire, tagFact72 } from '#memory/facts/facts'
 import { isEverything, knownAs } from '#memory/facts/known-as'
-import { saidOutright, withoutPreference } from '#memory/facts/learn-by-words'
+import { isOnlyNamed, saidOutright, withoutPreference } from '#memory/facts/learn-by-words'
 import { whatIsKnown } from '#memory/facts/tell-what-is-known'
 import { tellingWords } from '#memory/find-record'
 import { offerBack } from '#memory/offer-undo'
@@ -23,13 +23,11 @@ import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { namesOfData } from '#tools/guard/vital-data'
 import { isSure, refuseInTemporary } from '#understand/branches/which-record'
 import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { type Told, toldBefore } from '#understand/told-before'
 import { saysOnly } from '#wishes/answers'
-import { sayingOf } from '#wishes/patterns'
 import { says as saysIn, said as wordsOf } from '#wishes/said'
 
 /** Remembers or forgets what the user has named. */
@@ -92,16 +90,6 @@ async function remember(asked: Asked, told: string): Promise<Dispatch> {
   if (!place) void late.extractFacts?.(text, chat)
   return say(chat, line)
 }
-
-/** "Remember my account", "Ann's number": they have said which, and nobody knows what it is. */
-function isOnlyNamed(told: string): boolean {
-  const [, name = ''] = named.exec(told.trim()) ?? []
-  return Object.values(namesOfData).some((names) => names.test(name))
-}
-const named = new RegExp(
-  `^(?:(?:${sayingOf('my')}|\\p{L}+['’]s)\\s(?:\\p{L}+(?:['’]s)?\\s)?|我的)(\\p{L}+)[.!。]?$`,
-  'iu',
-)
 
 /** In German the verb of a clause stands last, so it is told as it was said: "… dass Anna im Mai Geburtstag hat". */
 function clauseOf(what: string, said: string): string {
