@@ -144,8 +144,8 @@ export const isPress = ({ method }: Sending) => method === aPress
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 
 /** Whoever lets another site have their name has paid it nothing. But the frame of a till may only say “Zapłać”, and its shop how much. */
-const isPayment = ({ isOfFrame, question, asked: { label } }: Yes) =>
-  isOfFrame === true || sumIn(question) !== '' || speaksOfDeed(label)
+const isPayment = ({ isOfFrame, question, asked }: Yes) =>
+  (isOfFrame === true && asked.does !== 'sends') || sumIn(question) !== '' || speaksOfDeed(asked.label)
 
 /**
  * In most shops one pays in the frame of a provider. Once that has the money, the shop itself sends the order. If the user were asked again and said no, they

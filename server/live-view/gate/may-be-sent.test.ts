@@ -1106,6 +1106,18 @@ test.each([
   expect([out, gate.held().length]).toEqual([['paid=1'], 1])
 })
 
+test('who lets another site have their name in a frame orders nothing by that in the page around it', async () => {
+  const frame = openRequestGate({ addressNow: () => page.url })
+  begin('Go on', { filled: [['Name', 'Ann Lee']] })
+  frame.begin(press('Go on', { filled: [['Name', 'Ann Lee']] }))
+  const waiting = { letOut: async () => true, drop: () => undefined }
+  frame.weigh(unpack('request', 'POST', 'https://b.example/who', 'name=Ann+Lee'), waiting)
+  await vi.waitFor(() => expect(frame.held()).toHaveLength(1))
+  gate.hearYes(frame.held()[0]!.asked!)
+  send('/orders', 'lamp=L5')
+  expect([out, gate.held().length]).toEqual([[], 1])
+})
+
 test.each([
   ['a yes', 'the order of the shop below it', 'paid=1', 0],
   ['a yes', 'unread no number that nobody knows', 'months=12', 1],
