@@ -2298,6 +2298,22 @@ test('after a no its pages no longer tell since when it is so', async () => {
   expect(out.length + gate.held().length).toBe(3)
 })
 
+test('after a no and a yes to the next press, its page may tell its site what is so by now', async () => {
+  gate.weigh(unpack('request', 'POST', 'https://a.example/state', '{"seats":1}'), {
+    letOut: async () => true,
+    drop() {},
+  })
+  begin('Hold')
+  send('/rent', '{"seat":7}')
+  await gate.answer(gate.held()[0]!.id, 'no')
+  begin('Take', { hasReader: true })
+  gate.foresee({ letOut: async () => true, drop: () => undefined }, '')
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  send('/state', '{"seats":2}')
+  await gathered()
+  expect(out.length + gate.held().length).toBe(1)
+})
+
 test.each<[what: string, texts: string[], isOut: boolean, isSure?: true]>([
   ['goes once the page stands still', ['Clowns', 'Horses', 'Tea', 'Tea'], true],
   ['goes once a banner comes back that was read', ['Clowns', 'Horses', 'Tea', 'Clowns'], true],

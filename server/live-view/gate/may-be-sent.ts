@@ -349,7 +349,10 @@ export function openRequestGate({
     sent: departures.all,
     hasSaidMore: leaveOrAsk.hasSaidMore,
     async answer(id, given) {
-      if (ahead.isAbout(id)) return ahead.answer(given)
+      if (ahead.isAbout(id)) {
+        if (given === 'yes') denied = undefined
+        return ahead.answer(given)
+      }
       const say = sayOf(given)
       const isOfPress = questions.all().some((one) => one.id === id && !one.isGivenAway)
       const { at } = presses.latest() ?? {}

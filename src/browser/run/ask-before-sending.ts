@@ -142,6 +142,8 @@ async function noteWhatCame(
     noteNo(task, held)
     job.refusedAt = where
   }
+  // What its page sends from now on belongs to that.
+  if (decision === 'yes' && !held.isGivenAway) delete job.refusedAt
   if (came === 'out' && held.isAhead && !held.changes) noteDone(task, held, where, decision === 'yes')
   // The page had given up waiting. If this fails, the next plan presses it, and the yes still holds.
   if (came === 'again') await job.pressAgain?.().catch(() => undefined)
