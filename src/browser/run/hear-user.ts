@@ -167,7 +167,7 @@ const pointsIn = (line: string) => says.points.exec(plain(line))?.[0] ?? ''
 
 /** With the prices and the values of its fields that the page has by now: both may have changed since the press. */
 function asItStands({ run, task, setAnew }: Job, held: HeldSending, asked: Asked, page: Snapshot | null): Asked {
-  const own = withoutUnset(withoutFoot(asked, run), choicesSeen(run.seen?.page.elements, held.clue))
+  const own = withoutUnset(withoutFoot(asked, run), run.seen?.page.elements, held.clue)
   const isSetAnew = !held.isAhead && setAnew?.label === held.label
   const set = isSetAnew ? withSetNow(own, setAnew.before, setAnew.now) : own
   const lines = withPricesNow(set, run.seen?.page.text, page?.text ?? '')

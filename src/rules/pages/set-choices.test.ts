@@ -126,6 +126,12 @@ test('of two dots with each other’s names only the day beside the filled one i
     { text: 'Sunday 17', type: 'radio', value: 'unchecked' },
     { text: 'Saturday 9', type: 'radio', value: 'checked' },
   ]
-  const seen = choicesSeen(elements, 'The page says: [☐] Saturday 9\n[☑] Sunday 17')
-  expect(withoutUnset(['☑ Sunday 17', '◉ Day: Saturday 9', 'Name: Ann'], seen)).toEqual(['☑ Sunday 17', 'Name: Ann'])
+  const clue = 'The page says: [☐] Saturday 9\n[☑] Sunday 17'
+  const told = withoutUnset(['☑ Sunday 17', '◉ Day: Saturday 9', 'Name: Ann'], elements, clue)
+  expect(told).toEqual(['☑ Sunday 17', 'Name: Ann'])
+})
+
+test('what was chosen is told though something else of that name isn’t set', () => {
+  const lines = ['◉ Insurance: Yes', '◉ Gold']
+  expect(withoutUnset(lines, [set('Yes'), left('Yes'), left('Gold')], 'The page says: Insurance, news')).toEqual(lines)
 })

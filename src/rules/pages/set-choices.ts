@@ -133,11 +133,15 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
   return [...new Set(marked.map((line) => left.reduce(markLeft, line)))]
 }
 
-/** The name of one dot may belong to another one. Which day is set tells only where that is drawn. */
-export function withoutUnset(lines: readonly string[], elements: readonly Choice[]): string[] {
-  const isLeft = (name = '') =>
-    name !== '' && elements.some(({ text, value }) => oneLine(text) === name && value === 'unchecked')
-  return lines.filter((line) => !isLeft(/^◉ (?:[^:]*: )?(.+)$/.exec(line)?.[1]))
+/**
+ * The name of one dot may belong to another one. Which day is set tells only where that is drawn. But “Insurance: Yes” is told whatever else there has a “Yes” that
+ * isn't set.
+ */
+export function withoutUnset(lines: readonly string[], elements: readonly Choice[] = [], clue = ''): string[] {
+  const seen = choicesSeen(elements, clue)
+  const isUnset = ({ value }: Choice, at: number) => value === 'checked' && seen[at]?.value === 'unchecked'
+  const unset = elements.filter(isUnset).map(({ text }) => oneLine(text))
+  return lines.filter((line) => !unset.includes(/^◉ (?:[^:]*: )?(.+)$/.exec(line)?.[1] ?? ''))
 }
 
 /**
