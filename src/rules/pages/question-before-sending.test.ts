@@ -266,6 +266,14 @@ test.each([
   },
 )
 
+test('whoever ends something is told the fee for that, and no offer to stay', () => {
+  const page = { url: 'https://a.example/', text: 'Are you sure?', elements: [{ text: 'Yes, cancel' }] }
+  const it = unpack('request', 'POST', 'https://a.example/5', 'sure=yes')
+  const costBefore = ['Stay for 5 €', 'Cancellation fee: 30 €']
+  const { lines } = tell(it, { kind: 'press', label: 'Cancel subscription', around: '', filled: [], page, costBefore })
+  expect(lines).toEqual(['Cancellation fee: 30 €'])
+})
+
 test('a question tells a summary with its answers that have no number', () => {
   const answers = [
     'Holder: Luc Martin, born on 04/05/1980',

@@ -73,9 +73,10 @@ function pricesAbout(it: Sending, press: Press, { priced, costs }: Going, own: r
   const isPriced = [press.label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isChange = /^(?:PUT|PATCH)$/.test(it.method) && bindingOf(press.label) !== 'buy' && costs.length === 0
   const shown = pricesShown(priced, press, isPriced)
-  // Whoever ends a subscription doesn't take the offer to stay that stood on the way.
+  // Whoever ends a subscription doesn't take the offer to stay that stood on the way, but pays the fee for leaving.
   const isEnd = bindingOf(press.label) === 'delete'
-  const prices = isChange ? pricesOfChange(shown, press) : withBefore(shown, isPriced || isEnd ? [] : costBefore)
+  const before = isEnd ? costBefore.filter((line) => !isWhole(line)) : costBefore
+  const prices = isChange ? pricesOfChange(shown, press) : withBefore(shown, isPriced ? [] : before)
   return [...(isOrder ? prices.map((line) => withAnswer(line, press.page)) : []), ...tickedIn(press, isOrder)]
 }
 
