@@ -65,6 +65,7 @@ test.each([
 })
 
 test('of several presses of one plan on a page the first is read with all else there, and whatever leaves is read all the same', async () => {
+  let way: Partial<HeldSending> = {}
   const read = async (rest: string, ...lines: string[]) => {
     const questions: string[] = []
     offer({
@@ -77,7 +78,14 @@ test('of several presses of one plan on a page the first is read with all else t
     job.task.filled = [['From', 'Mill Lane']]
     const press = (label: string, ...all: string[]) => {
       const clue = all.map((line) => `The page says: ${line}`).join('\n')
-      return readHeld(job, { label, clue, isAhead: true, isShown: true, asked: { way: 'press' } } as HeldSending)
+      return readHeld(job, {
+        label,
+        clue,
+        isAhead: true,
+        isShown: true,
+        asked: { way: 'press' },
+        ...way,
+      } as HeldSending)
     }
     const first = await press('By bike', '[☐ By bike {HERE}]', 'From []', '3 riders')
     job.goesOnThere = false
@@ -88,6 +96,9 @@ test('of several presses of one plan on a page the first is read with all else t
   expect(await read('yes no', '────')).toEqual(['seen', 'pass', 1])
   for (const news of ['Who asks how long has ordered.', '👆 = 💳'])
     expect(await read('yes no', news)).toEqual(['seen', 'seen', 2])
+  // It may order by ending its line to the site, and nobody could hold that.
+  way = { mayHangUp: true }
+  expect(await read('yes no')).toEqual(['seen', 'seen', 2])
 })
 
 test.each([

@@ -42,7 +42,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isAhead && isAskedLater(job, held, clue)) return 'pass'
   const known = await knownOf(job, held, clue, readAhead)
   if (needsNoReading(held, known) || (await isNextField(job, held, known))) return 'look'
-  if (isAhead && known.ifSilent === 'pass' && wasReadWithOthers(job, known)) return 'pass'
+  const mayPass = isAhead && known.ifSilent === 'pass' && isHeldLater(job, held, clue)
+  if (mayPass && wasReadWithOthers(job, known)) return 'pass'
   const isInTime = timeToRead()
   const { tell, silent } = await tellOf(job, held, known, isInTime)
   const settled = settledBy(tell, job, held, known)
