@@ -32,6 +32,11 @@ test.each<[what: string, markup: string, says: string]>([
     'V60 · Tors 18',
   ],
   [
+    'two tickets of one name and price, in a script of few signs',
+    '<p>乗車券 ¥1200</p><p>乗車券 ¥1200</p><button id=it>予約する</button>',
+    '乗車券 ¥1200 · 乗車券 ¥1200',
+  ],
+  [
     'each answer of a summary with its name',
     '<dl><dt>When</dt><dd>14 January, 10:30</dd><div><dt>Dog</dt><dd>Rolf</dd></div></dl><button id=it>Book</button>',
     'When: 14 January, 10:30 · Dog: Rolf',

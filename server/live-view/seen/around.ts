@@ -210,7 +210,7 @@ export function around(control: Element, parts: typeof aroundParts = aroundParts
       .filter((line, at, all) => !isMerePrice(line) || all.findIndex((other) => bare(other) === bare(line)) === at)
       .join(' · ')
   const bare = (line: string) => line.replace(/\s/g, '')
-  const isMerePrice = (line: string) => /\p{Sc}/u.test(line) && !/\p{L}{4}/u.test(line)
+  const isMerePrice = (line: string) => /\p{Sc}/u.test(line) && !/\p{L}{4}|\p{Lo}{2}/u.test(line)
   /** Under the heading of another day stand other hours: the parts are called alike, but for their numbers. */
   const withoutLike = (text: string): string => {
     const [start = '', ...parts] = text.split(part)
