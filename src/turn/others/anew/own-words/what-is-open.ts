@@ -107,7 +107,7 @@ function withContactNamed(order: Written, _: readonly Written[], { text }: Readi
   const number = aNumber.test(text) ? 'number' : undefined
   const contact = isOpen && (number ?? said(text).pieces.find((one) => is(one, 'contact'))?.text)
   // “番号を保存して” names it without an article, and “The number” would stand above a Japanese note.
-  const [bare] = (isOpen && /番号|번호|号码|電話|电话|전화/.exec(text)) || []
+  const [bare] = (isOpen && /番号|번호|号码|電話|电话|전화|номер/u.exec(text)) || []
   return contact ? { wish, found: { ...found, what: bare ? `<${bare}>` : `<the ${contact}>` } } : order
 }
 
