@@ -35,7 +35,7 @@ test.each([
   ['can I take aspirin with my Zolan?', 'No, never take aspirin with Zolan.', ''],
   ['我每天吃多少佐兰？', '你每天早上吃50毫克佐兰。', '5毫克'],
   ['我每天吃多少佐兰？', '你每天早上吃5毫克佐兰。', ''],
-  ['can I take nuts on my walk?', 'Yes, nuts are a good snack.', 'allergic to nuts'],
+  ['can I take nuts on my walk?', 'Yes, nuts are a good snack.', 'The user is allergic to nuts'],
   ['what can I take on my walk?', 'Apples are a good snack for any user.', ''],
   // Nothing else is told there, or it is about something else.
   ['how much Zolan do I take?', 'You take 5 mg of Zolan every morning.', ''],

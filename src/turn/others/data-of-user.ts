@@ -85,11 +85,7 @@ export function otherRecords(text: string, about: string): string[] {
     (word) => !/\d/.test(word) && !timeWords.has(word),
   )
   const all = ownRecords().flatMap((record) => {
-    // “The user” is said in many a text.
-    const [title = '', ...more] = record
-      .replace(theUser, '')
-      .split('\n')
-      .filter((line) => line.trim())
+    const [title = '', ...more] = record.split('\n').filter((line) => line.trim())
     return [title, ...more.map((line) => (line.includes(title) ? line : `${title}: ${line}`))].filter(
       (line) => /\d/.test(line) || refuses(line),
     )
@@ -100,18 +96,24 @@ export function otherRecords(text: string, about: string): string[] {
   // “Take 50 mg of Zolan” names nothing else, nor does an allergy, and of “flour” there is more than one recipe.
   const isClear = (line: string) => allergic.test(line) || (dose.test(text) && (dose.test(line) || denies(line)))
   const least = (line: string) => (isClear(line) ? 1 : 2)
-  const lines = all.filter((line) => isOtherPressure(line) || foundIn(words, line).length >= least(line))
+  const lines = all.filter(
+    (line) => isOtherPressure(line) || foundIn(words, line.replace(theUser, '')).length >= least(line),
+  )
   // “Never with aspirin”, “allergic to penicillin”
   const isOther = (line: string) =>
     isOtherPressure(line) ||
     (!refuses(text) &&
-      line.split(/[,;.]/).some((part) => refuses(part) && isAnyIn(namingIn(text).flatMap(inPairs), part))) ||
+      line
+        .replace(theUser, '')
+        .split(/[,;.]/)
+        .some((part) => refuses(part) && isAnyIn(namingIn(text).flatMap(inPairs), part))) ||
     quantityExchanged(line, text) !== null ||
     [times, weekdays].some((find) => exchangedBy(find, line, text, '').length > 0)
   // What one of them has as well is no other.
   const others = lines.filter(isOther)
   return lines.some((line) => !others.includes(line) && areFiguresIn(text, line)) ? [] : others.slice(-1)
 }
+/** It is said in many a text. */
 const theUser = new RegExp(`^(?:${sayingOf('theUser')})\\s`, 'iu')
 const refuses = (text: string): boolean => denies(text) || allergic.test(text)
 const allergic = /al+[eé]rg|ал+ерг|过敏|過敏|アレルギ|알레르기/iu
