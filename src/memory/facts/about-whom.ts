@@ -82,8 +82,10 @@ function isOfWriter(text: string): boolean {
 const beginsWithVerb = sayingFirst('gotVet')
 const tellsWho = new RegExp(`^\\s*(?:${sayingOf('whoBehindComma')})\\s|\\s(?:${sayingOf('who')}|que)\\s`, 'iu')
 
+/** “Mam dwa koty” is Polish, and “Mam lives at 9 Mill Road” is about her. */
+const iDo = `(?:${sayingOf('iDo')})\\s(?!(?:${sayingOf('heDoes')})(?!\\p{L})|${sayingOf('livesIn')})`
 /** How models call the user, in the languages in which they write facts. Small ones copy the "I" of the message. */
-export const userFirst: string = `^(?:${eachSayingOf('theUser')}|(?:${sayingOf('i')})(?![\\p{L}'’])|(?=(?:${sayingOf('iDo')})\\s))`
+export const userFirst: string = `^(?:${eachSayingOf('theUser')}|(?:${sayingOf('i')})(?![\\p{L}'’])|(?=${iDo}))`
 const aboutUser = new RegExp(
   `${userFirst}(?:(?:'s|’s) (?:(?:first |full |last )?name|birthday|age|job|profession|home|house|flat|apartment|address)\\b|(?!['’]s|的))`,
   'iu',
@@ -101,7 +103,7 @@ export function isAboutUser(fact: string): boolean {
 export function ownerIn(fact: string): string {
   if (isAboutUser(fact)) return ''
   const owner = owners.map((pattern) => pattern.exec(fact)?.[1] ?? '').find(Boolean) ?? ''
-  return firstPerson.test(owner) ? '' : owner
+  return callsSelf.test(owner) ? '' : owner
 }
 
 /** "I live at 7 Lake Road", "My account is …" */
@@ -154,6 +156,7 @@ const begins = sayingFirst('if', `(?:(?:${sayingOf('butWhat')})\\s+)*`)
 const orders = [saying('remindMe'), saying('storyWhere'), sayingFirst('tellThem', `(?:${begs},?\\s)?`)]
 
 const wordOf = (words: string) => `(?<![\\p{L}'])(?:${words})(?!\\p{L})`
+const callsSelf = new RegExp(`${wordOf(sayingOf('i', 'me'))}|${signsOf('me')}`, 'iu')
 const firstPerson = new RegExp(`${wordOf(sayingOf('i', 'me', 'iDo'))}|${signsOf('me')}`, 'iu')
 /** "My birthday is on 3 May" is as good as "I", and "my brother's birthday" isn't. */
 const ownThing = new RegExp(`${wordOf(sayingOf('myOwn'))}(?!['’]s)`, 'iu')

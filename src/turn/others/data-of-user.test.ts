@@ -82,6 +82,7 @@ test.each([
   ['I live at 7 Lake Road, Hove, and the spare key is under the pot', '7 Lake Road, Hove'],
   ['I live at 7 Lake Road, 1030 Vienna. The alarm code is 4821', '7 Lake Road, 1030 Vienna'],
   ['I live at 7 Lake Road with my two children', '7 Lake Road'],
+  ['My address is 7 Lake Road, near Ann’s', '7 Lake Road'],
   ['I live at 7 Lake Road, Hove BN3 2XY, Phone 0664 5550101', '7 Lake Road, Hove BN3 2XY'],
   ['I live at 7 Lake Road, Phone 0664 5550101', '7 Lake Road'],
   ['Ich wohne in der Lindengasse 4, 1030 Wien, IBAN DE12 5001 0517 0648 4898 90', 'Lindengasse 4, 1030 Wien'],
@@ -114,4 +115,14 @@ test.each([
 ])('“%s” stands beside the answer to “%s”', (own, question, reply) => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: own, text: own }]
   expect(keptOtherwise(question, reply)).toEqual([own])
+})
+
+test.each([
+  'Mam lives at 9 Mill Road, Hove',
+  'Ann lives at 9 Mill Road. I visit her on Friday.',
+  'Ann’s address is 9 Mill Road, I go there on Friday',
+  'Anna wohnt in der Lindengasse 4, ich besuche sie am Freitag',
+])('“%s” is no home of the user’s', (fact) => {
+  state.facts = [fact]
+  expect(otherThanKept('tell Ben my address', 'I live at 7 Lake Road', '')).toEqual([])
 })

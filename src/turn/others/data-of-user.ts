@@ -44,15 +44,15 @@ const ofMine = new RegExp(
   'giu',
 )
 
-/** "The user lives at …", "My account: …", and not where Anna lives. */
+/** "The user lives at …", "My account: …", and not where Anna lives, though "I visit her" stands behind that. */
 const recordsOfUser = (): string[] =>
-  ownRecords().filter(
-    (text) =>
-      isAboutUser(text) ||
-      isToldOfSelf(text) ||
-      says(text, 'own') ||
-      kindsOfData.some(([, names]) => saysMine(text, names)),
-  )
+  ownRecords()
+    .filter((text) => isAboutUser(text) || isToldOfSelf(text) || says(text, 'own') || namesMine(text))
+    .map((text) => text.split(sentenceEnd).filter(isOfNobodyElse).join(''))
+const sentenceEnd = /(?<=[.!?]\s|\n)/u
+const namesMine = (text: string): boolean => kindsOfData.some(([, names]) => saysMine(text, names))
+/** “My address is 7 Lake Road, near Ann’s” isn't hers. */
+const isOfNobodyElse = (sentence: string): boolean => namesMine(sentence) || ownerIn(sentence.split(/\d/)[0]!) === ''
 
 /**
  * What they keep of it, where it is one alone: of a home with its town, and nothing else that stands beside it. “I live at 7 Lake Road, Hove, the key is under the pot” goes to
