@@ -159,7 +159,7 @@ const ofUser = (name: PatternName) => new RegExp(`${userFirst}\\s*(?:${eachSayin
 const gaveBack = saying('gaveBack')
 const livesIn = ofUser('livesIn')
 /** Small models take each town that is named for the user's home: "Book a train to Vigo". */
-const ofHomes = new RegExp(eachSayingOf('ofHomes'), 'i')
+export const ofHomes: RegExp = new RegExp(eachSayingOf('ofHomes'), 'i')
 
 /** What everybody has one of. */
 const single = [livesIn, ofUser('hasBirthday'), ofUser('isAged'), ofUser('isMarried'), ofUser('likes')]

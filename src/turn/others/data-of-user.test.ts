@@ -122,7 +122,11 @@ test.each([
   'Ann lives at 9 Mill Road. I visit her on Friday.',
   'Ann’s address is 9 Mill Road, I go there on Friday',
   'Anna wohnt in der Lindengasse 4, ich besuche sie am Freitag',
-])('“%s” is no home of the user’s', (fact) => {
+  'The dentist is at 9 Mill Road, and I must be there at 9',
+  'I must call the plumber: 0732 555 0101',
+  'Ann (my sister): 0664 555 0101',
+])('“%s” tells nothing that is the user’s own', (fact) => {
   state.facts = [fact]
   expect(otherThanKept('tell Ben my address', 'I live at 7 Lake Road', '')).toEqual([])
+  expect(otherThanKept('tell Ben my phone number', 'It is 0664 999 8888', '')).toEqual([])
 })

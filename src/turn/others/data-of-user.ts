@@ -1,4 +1,5 @@
 import { isAboutUser, isToldOfSelf, ownerIn } from '#memory/facts/about-whom'
+import { ofHomes } from '#memory/facts/proven-facts'
 import { pressureIn } from '#memory/log/blood-pressure'
 import { ownRecords } from '#memory/records-for-question'
 import { secretsIn } from '#rules/safety/told-secrets'
@@ -31,7 +32,7 @@ export const kindsOfData: readonly Kind[] = [
 /** "My address", "my account": in `text` stands another one than the user has once told. `known`: what may stand there as well. */
 export const otherThanKept = (own: string, text: string, known: string): Exchanged[] =>
   kindsOfData.flatMap(([find, names]) =>
-    saysMine(own, names) && find(own).size === 0 ? exchangedBy(find, recordsOfUser().join('\n'), text, known) : [],
+    saysMine(own, names) && find(own).size === 0 ? exchangedBy(find, recordsOfUser(names).join('\n'), text, known) : [],
   )
 
 /** "My new address", "where I live", “The user’s phone number”, and neither "I come to his address" nor "my mum's address" */
@@ -44,15 +45,23 @@ const ofMine = new RegExp(
   'giu',
 )
 
-/** "The user lives at …", "My account: …", and not where Anna lives, though "I visit her" stands behind that. */
-const recordsOfUser = (): string[] =>
+/**
+ * "My account: …", "The user lives at …", and neither "I must call the plumber: 0732 …" nor where Anna lives, though "I visit her" stands behind that. Her sentences are
+ * left out.
+ */
+const recordsOfUser = (names: RegExp): string[] =>
   ownRecords()
-    .filter((text) => isAboutUser(text) || isToldOfSelf(text) || says(text, 'own') || namesMine(text))
-    .map((text) => text.split(sentenceEnd).filter(isOfNobodyElse).join(''))
+    .filter((text) => saysMine(text, names) || (names === namesOfData.street && tellsHome(text)))
+    .map((text) =>
+      text
+        .split(sentenceEnd)
+        .filter((one) => saysMine(one, names) || isOfNobodyElse(one))
+        .join(''),
+    )
+const tellsHome = (text: string): boolean => (isAboutUser(text) || isToldOfSelf(text)) && ofHomes.test(text)
 const sentenceEnd = /(?<=[.!?]\s|\n)/u
-const namesMine = (text: string): boolean => kindsOfData.some(([, names]) => saysMine(text, names))
-/** “My address is 7 Lake Road, near Ann’s” isn't hers. */
-const isOfNobodyElse = (sentence: string): boolean => namesMine(sentence) || ownerIn(sentence.split(/\d/)[0]!) === ''
+/** “At 7 Lake Road, near Ann’s” isn't hers. */
+const isOfNobodyElse = (sentence: string): boolean => ownerIn(sentence.split(/\d/)[0]!) === ''
 
 /**
  * What they keep of it, where it is one alone: of a home with its town, and nothing else that stands beside it. “I live at 7 Lake Road, Hove, the key is under the pot” goes to
@@ -60,7 +69,7 @@ const isOfNobodyElse = (sentence: string): boolean => namesMine(sentence) || own
  */
 export function datumKept({ said }: Exchanged): string {
   const [datum = '', ...others] = [...said.values()]
-  const line = recordsOfUser()
+  const line = ownRecords()
     .flatMap((text) => text.split('\n'))
     .find((one) => one.includes(datum))
   if (!line || others.length > 0) return ''

@@ -347,7 +347,7 @@ export const en = {
   usualVerbs: /lives?|living|moved|works?|likes|hates|has|have/u,
   besideUser: /the|user|and/u,
   // Which words of a message bear that out: where somebody lives, and what is to be forgotten
-  ofHomes: /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am) in/u,
+  ofHomes: /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|\bhere|based|settl|resid|relocat|\b(?:i'm|im|am) in/u,
   forgets: /forget|delete|erase|remove/u,
   allOfMe: /all|everything|anything|about me|who i am/u,
   withSomebody: /with/u,
