@@ -184,11 +184,14 @@ function withoutDays(rule: StoredRule | string | null | undefined, without: read
   return days.length > 0 ? ruleFromArgs({ ...rule, days }) : null
 }
 
-/** "Only from January" leaves all else as it is. */
-function startingThen({ old, zone }: Former, when: string): ScheduleRule | null {
+/** "Only from January" leaves all else as it is, and "from Monday 19:00" the days alone. */
+function startingThen({ old, at: former, zone }: Former, when: string): ScheduleRule | null {
   const start = old && !isOnce(old) ? wholeTime(`every day ${when}`) : null
   const step = start?.said.from && ruleArgumentsOf(start, Date.now(), zone)?.step
-  return step ? ruleFromArgs({ ...old, at: null, step: { ...step, ...old?.step, from: recordOf(step).from } }) : null
+  if (!step) return null
+  const { every: _, from: __, ...said } = start.said
+  const time = timeOnOldDay({ ...start, said }, former, zone) ?? old?.time
+  return ruleFromArgs({ ...old, time, at: null, step: { ...step, ...old?.step, from: recordOf(step).from } })
 }
 
 /** "Make it nine from tomorrow", where a model has written "every day 9:00" alone. Until then it comes as before. */
@@ -204,7 +207,8 @@ export function startingAsSaid(rule: ScheduleRule | string, when: string, messag
     return before.map((_, at) => before.slice(at).join('') + message.slice(start, end))
   })
   const start = said.find((text) => wholeTime(`every day ${text}`)?.said.from)
-  return (start && startingThen({ old: rule, at: 0, zone: userZone(), hasCome: false }, start)) || rule
+  const begun = start ? startingThen({ old: rule, at: 0, zone: userZone(), hasCome: false }, start) : null
+  return begun ? ruleFromArgs({ ...begun, time: rule.time }) : rule
 }
 
 /** "Make that Saturday", and no word of an hour: the one that it has. */

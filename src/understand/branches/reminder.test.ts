@@ -750,17 +750,20 @@ test('what comes every few days or weeks is told with the day on which it comes 
   ])
 })
 
-test('what has another hour from Saturday on comes as before until then', async () => {
-  await say('Remind me every day at 19:30 to take the pill')
-  const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when: 'every day 20:00 from Saturday' }
-  await say('From Saturday the pill is at 8 in the evening', { intent: 'schedule_action', reminderOrder })
-  expect(times().toSorted()).toEqual([
-    'Take the pill: 10 19:30',
-    'Take the pill: 11 19:30',
-    'Take the pill: 12 19:30',
-    'Take the pill: 13 20:00',
-  ])
-})
+test.each(['every day 20:00 from Saturday', 'from Saturday 20:00', 'ab Samstag 20:00'])(
+  'what has another hour “%s” comes as before until then',
+  async (when) => {
+    await say('Remind me every day at 19:30 to take the pill')
+    const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when }
+    await say('From Saturday the pill is at 8 in the evening', { intent: 'schedule_action', reminderOrder })
+    expect(times().toSorted()).toEqual([
+      'Take the pill: 10 19:30',
+      'Take the pill: 11 19:30',
+      'Take the pill: 12 19:30',
+      'Take the pill: 13 20:00',
+    ])
+  },
+)
 
 test.each([
   ['can you make that 5 instead of 4 from tomorrow', 'every day 17:00'],
