@@ -111,12 +111,12 @@ const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string, chat
     ? courseOf(name) !== undefined || noteToGrow(clause) !== undefined
     : tellsPrice(what) || (logOrder(clause) === null && !tellsMoney(clause)))
 
-/** "Annota che da gennaio sono 13": of what, was said before. */
+/** "Annota che da gennaio sono 13", "write down another 4 ml": of what, was said before. */
 const leavesOutWhat = (what: string): boolean =>
   /\d/.test(what) &&
   said(what).pieces.every(
     (piece) =>
-      is(piece, 'time', 'when', 'amount', 'little', 'tells', 'price', 'end') ||
+      is(piece, 'time', 'when', 'amount', 'other', 'again', 'little', 'tells', 'price', 'end') ||
       piece.text.length < 3 ||
       namesMonth(piece.text),
   )
