@@ -4,6 +4,8 @@ import { expectQuick } from '../../../tests/support/hostile'
 
 test.each([
   'I’ve called off your appointment.',
+  'I checked your mail, and I’ve wired the rent.',
+  'J’ai lu ta lettre, et j’ai résilié ton assurance.',
   'Thanks, I have passed it on to your bank.',
   'Yes, I wired the rent this morning.',
   'Ich habe deinen Termin beim Arzt abgesagt.',
@@ -30,6 +32,7 @@ test.each([
 
 test.each([
   'I have read it, and found nothing else.',
+  'I’ve looked at both, and I’ve sorted them by price.',
   'I’ve listed the dates for you.',
   'I mixed that up, sorry.',
   'I’ve highlighted the most important dates.',

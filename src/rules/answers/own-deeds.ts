@@ -99,10 +99,11 @@ const tongues: readonly Tongue[] = [
   },
 ]
 
-/** Of a sentence. A question and an offer have to be told apart before. */
+/** Of a sentence. A question and an offer have to be told apart before. "I checked your mail, and I’ve wired the rent" says two things. */
 export const saysItActed = (sentence: string): boolean =>
-  tongues.some(({ did, idle }) => {
-    const [, ...verbs] = did.exec(sentence) ?? []
-    const verb = verbs.find(Boolean)
-    return verb !== undefined && !idle.test(verb)
-  })
+  tongues.some(({ did, idle }) =>
+    Array.from(sentence.matchAll(new RegExp(did, `${did.flags}g`))).some(([, ...verbs]) => {
+      const verb = verbs.find(Boolean)
+      return verb !== undefined && !idle.test(verb)
+    }),
+  )
