@@ -14,7 +14,8 @@ export function findWords(words: string): HTMLElement | null {
       if (!shown || shown.length > wanted.length + 20) break
       if (!box.checkVisibility({ opacityProperty: true, visibilityProperty: true })) break
       if (shown === wanted) return box
-      if (shown.includes(wanted)) near ??= box
+      // A short form shows as little as the button in it that has these words and a price.
+      if (shown.includes(wanted) && (!near || (near !== box && near.contains(box)))) near = box
     }
   }
   return near

@@ -54,6 +54,7 @@ test('of a closed part its text says what is set there, and nothing in it can be
 test.each([
   ['an entry of the list below a field', '<div><input> <input><ul><li>Harbour</ul></div>'],
   ['a line behind a text that is written', '<div><textarea>Bring a coat</textarea><p>Harbour</div>'],
+  ['what says a price as well', '<div>Boat <input><p>Harbour, 38 €</div>'],
 ])('%s is found by its words, and not the box around both', async (_, markup) => {
   await read(markup)
   const found = await findByWords(page, 'harbour')
