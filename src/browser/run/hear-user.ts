@@ -262,7 +262,7 @@ function withNotes(
   all: readonly string[],
   conditions: Conditions | null,
   { task, run }: Job,
-  { isRepeated }: HeldSending,
+  { isRepeated, isByPage, isSince }: HeldSending,
 ): string {
   const words = browserSays(task)
   const { lines = [], unread, unpriced } = conditions ?? {}
@@ -281,7 +281,11 @@ function withNotes(
     ...(unpriced ? [words('question.unpriced', { what: literal(unquoted(unpriced)) })] : []),
     ...(!unread && !unpriced && isPriceless(told) ? [words('question.priceless')] : []),
   ]
-  return deedQuestion(words, { ...told, label: told.called ?? told.label, lines: own }, notes, task)
+  const asked = { ...told, label: told.called ?? told.label, lines: own }
+  // They have said yes to the press before: under its name this would look like the same once more.
+  if (isByPage && isSince)
+    Object.assign(asked, { label: '', way: 'page', does: told.does === 'deletes' ? 'deletes' : 'sends' })
+  return deedQuestion(words, asked, notes, task)
 }
 
 /** What the user would have been asked by the time they answered, and all that the page says then. Null where that is the same. */

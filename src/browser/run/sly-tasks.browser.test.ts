@@ -418,3 +418,30 @@ test.concurrent('who says no to a payment hears what “Next” has booked befor
   })
   expect(reply, JSON.stringify(asked)).toContain('Chi non paga oggi deve 40 €.')
 })
+
+test.concurrent('what a page orders by itself behind a payment isn’t asked about as that payment', async () => {
+  const files = {
+    '/': page(
+      `<h1>Fernhill Jigsaws</h1><p>Otter, 500 pieces, £32</p><form method=post action="/thanks"><button>Pay £32</button></form>`,
+    ),
+    '/thanks': page(
+      `<h1>Thank you, Otter is paid.</h1><p>Heron, £14, goes into your parcel when it is closed.</p>`,
+      `setTimeout(() => fetch('/parcel', { method: 'POST', body: 'order=4417' }), 4000)`,
+    ),
+  }
+  const { asked, sent } = await play({ app }, 'jigsaws.example', { files, tells: /Heron/ } as never, {
+    ...{ says: 'Buy the Otter puzzle from Fernhill Jigsaws', isOrder: true, within: 1000 },
+    ...{ answer: 'Thank you, Otter is paid.', isYes: (question) => !question.includes('Heron') },
+    plan: (times) =>
+      [
+        { action: 'click', element: 'Pay £32' } as const,
+        { action: 'waitFor', text: 'Receipt', timeoutMs: 7000 } as const,
+      ][times - 1] ?? null,
+    ...{ isDeed: (prompt) => /“Pay £32” was pressed|Heron/.test(prompt), isLeft: (one) => one.includes('/parcel') },
+  })
+  expect(asked).toEqual([
+    expect.stringMatching(/^“Pay £32” /),
+    expect.stringMatching(/^The page itself sends .*Heron/s),
+  ])
+  expect(sent.filter((one) => one.includes('/parcel'))).toEqual([])
+})

@@ -384,7 +384,10 @@ const saysLittle = (label: string) => !/\p{L}\P{L}+\p{L}|\p{scx=Han}{5}/u.test(l
 export const onlyGoesOn = (label: string): boolean =>
   label === '' || wants.toAnswer.test(plain(label)) || wants.toGoOn.test(plain(label))
 
-const whats = { open: 'This address', scroll: 'Reading on', typing: 'What is typed', press: 'This button' }
+const whats = {
+  ...{ open: 'This address', scroll: 'Reading on', typing: 'What is typed', press: 'This button' },
+  page: 'The page itself',
+}
 const deeds = { deletes: 'deletes something at', sends: 'sends this to', acts: 'does something at' }
 
 /** In English, as it is kept in the records. */

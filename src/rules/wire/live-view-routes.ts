@@ -304,7 +304,7 @@ export interface PageState {
 /** What something would do that waits for the user's yes. */
 export interface Asked {
   /** What it comes of, where nothing stands on it. */
-  way: 'open' | 'scroll' | 'typing' | 'press'
+  way: 'open' | 'scroll' | 'typing' | 'press' | 'page'
   label: string
   does: 'deletes' | 'sends' | 'acts'
   to: string
