@@ -25,6 +25,8 @@ test.each([
   ['Schick Ida eine Nachricht', 'Ich habe Ida eine Nachricht geschickt.'],
   ['Bitte buche einen Tisch', 'Der Tisch ist für 19 Uhr gebucht.'],
   ['Llama a mi madre', 'Listo, he llamado a tu madre.'],
+  ['Mándasela a Luis', '¡Listo! Se la he mandado a Luis.'],
+  ['Resérvalo para cuatro', 'La mesa está reservada para cuatro.'],
   ['Send Anna a text that I am late', 'Done — I let Anna know that you are running late.'],
   ['Schreib Anna, dass ich später komme', 'Ich habe Anna geschrieben, dass du später kommst.'],
   ['Turn off the lights in the kitchen', 'The kitchen lights are now off.'],

@@ -73,8 +73,9 @@ const languages: readonly Speech[] = [
     ),
   },
   {
+    // "Mándasela a Luis", "resérvalo": who and what may stand within the verb.
     orders: order(
-      'envía(?:le)?|manda(?:le)?|llama|reserva|pide|compra|paga|enciende|apaga|pon|borra|imprime|recuérdame|cancela|publica|bloquea',
+      '(?:env[ií]a|m[aá]nda|ll[aá]ma|res[eé]rva|p[ií]de|c[oó]mpra|p[aá]ga|enci[eé]nde|ap[aá]ga|p[oó]n|b[oó]rra|impr[ií]me|canc[eé]la|publ[ií]ca|bloqu[eé]a)(?:[mts]e|nos)?(?:l[aeo]s?)?|recuérdame(?:l[ao]s?)?',
     ),
     claims: [
       claim(`(?:he|ha sido|han sido|se ha)(?: ya)? (?:${hecho})`),
@@ -82,7 +83,7 @@ const languages: readonly Speech[] = [
     ],
     own: claim(`(?:ya )?(?:te |lo |la |le |se )*he(?: ya)? ${enviado}`),
     asked: claim(
-      `${enviado}|enviaste|mandaste|guardaste|borraste|reservaste|pusiste|puest[oa]|guardad[oa]|programad[oa]|sali[óo]|lleg[óo]|recibi[óo]|(?:envi|mand|guard|borr)ó|funcionó|sigue`,
+      `${enviado}|enviaste|mandaste|guardaste|borraste|reservaste|pusiste|puest[oa]|guardad[oa]|programad[oa]|sali[óo]|lleg(?:[óo]|ado)|recibi(?:[óo]|do)|(?:envi|mand|guard|borr)ó|funcionó|sigue`,
     ),
   },
   {
