@@ -248,8 +248,8 @@ export const reminderThere: Wish = {
     if (!way && asksOfSpan(clause, chat)) return ordered({ wants: 'list', when: clause })
     const correction = way ? null : putRight(clause, chat)
     if (correction) return ordered(correction)
-    // "No, the other one": a model that moves both, one of them back, has told them apart.
-    const areBoth = beside.some(({ name }) => name === 'planned')
+    // "No, the other one": a model that moves both, one of them back, has told them apart. So has one that deletes this and sets the other.
+    const areBoth = isReplaced || beside.some(({ name }) => name === 'planned')
     return ofOne(given, time, clause, chat, areBoth)
   },
 }
