@@ -40,6 +40,7 @@ import { settingsSays } from '#settings/says'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { tickedThen } from '#understand/branches/reminders-told'
 import { tendTracked } from '#understand/branches/to-dos'
 import { listing, quoted, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import { dayAheadIn } from '#understand/days-ahead'
@@ -95,6 +96,8 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
   const picked = await pickedFor(question, asked)
   const told = (entries: readonly LifeEntry[]) => answerFrom(entries, { ...question, picked }, said)
   const answer = told(lifeLog98List())
+  const ticked = !question.metric && answer === told([]) && tickedThen(question, said)
+  if (ticked) return say(chat, ticked)
   const others = othersThen(lifeLog98List(), question)
   // "Have I paid the rent?" may well stand in a note.
   if (!others && answer === told([]) && keptFor(text).length > 0)

@@ -1072,6 +1072,16 @@ test('what has come for another chat stands above this one, and is answered here
   expect(waitingAbove(chat.id)).toEqual([])
 })
 
+test('who has ticked off the iron has taken it, though nobody has logged that', async () => {
+  await say('Remind me every day at 16:00 to take my iron')
+  vi.setSystemTime(Date.parse('2026-06-10T14:00:20Z'))
+  await schedulerPoll20(chat)
+  await say('done')
+  const asks = (text: string) => say(text, { intent: 'log_action', life98: { action: 'sum', text } })
+  expect(await asks('iron today')).toBe('"Take my iron" was ticked off today at 16:00.')
+  expect(await asks('iron yesterday')).not.toContain('ticked')
+})
+
 test('of two puffs a day, that of the morning was never ticked: above another chat, “later” and “done” are said of the one that has just come', async () => {
   await say('Remind me every day at 16:00 and 20:00 to give Nora her puffs')
   chat = newChat('Garden')

@@ -3,17 +3,21 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
+import { findMeant, isPlainlyMeant } from '#memory/find-record'
 import { dueWithin } from '#memory/lists/to-dos'
+import type { LifeQuestion } from '#memory/log/life-answers'
 import { mayHoldOthers } from '#memory/of-others'
 import { memorySays } from '#memory/says'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
-import { addDays, DAY_MS, dayOf, instantIn, partsIn } from '#rules/time/calendar'
+import { addDays, DAY_MS, dayOf, dayText, instantIn, partsIn } from '#rules/time/calendar'
+import { isWithin } from '#rules/time/periods'
 import { isOnce } from '#rules/time/schedule'
 import { type DayOfList, daysOfList, spanOfList } from '#schedule/day-asked-for'
-import { isLeft, isWork } from '#schedule/reminders-here'
+import { isLeft, isWork, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { comingWithin, openTasks, ruleHere, type Task, tasksNamed, wholeOf } from '#schedule/tasks'
+import { titled } from '#schedule/which-reminder'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -193,4 +197,16 @@ export function comesAt(task: Task, said: string): string {
   const comes = timesOf(task, said) || (nextTs ? momentOf(nextTs, said) : '')
   const when = isPaused ? scheduleSays(said)('paused') : comes
   return when && ` (${when})`
+}
+
+/** "Have I taken my pill today?", of what was never logged: its reminder was ticked off. Empty where none of that name was. */
+export function tickedThen({ about, period }: Pick<LifeQuestion, 'about' | 'period'>, said: string): string {
+  const ticked = schedulerMirrorRead20()
+    .filter(({ lastDoneAt }) => lastDoneAt && isWithin(dayText(partsIn(lastDoneAt, userZone())), period))
+    .map((one) => ({ ...titled(one), at: one.lastDoneAt! }))
+    .toSorted((one, other) => other.at - one.at)
+  const found = about ? findMeant(ticked, about) : []
+  const [last] = found
+  if (!last || !isPlainlyMeant(found, ticked, about)) return ''
+  return scheduleSays(said)('ticked', { title: last.title, when: momentOf(last.at, said) })
 }
