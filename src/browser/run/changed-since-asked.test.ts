@@ -99,9 +99,10 @@ test('an hour that the page has filled in, and now fills in otherwise, is anothe
 
 test.each([
   [['Small', 'Blue'], ['Small', 'Red'], [{ told: 'Blue', next: 'Red' }]],
+  [['Blue'], ['Red', 'Small'], [{ told: 'Blue', next: 'Red' }]],
   // What was told has gone, and no other value has come in its place.
   [['Small', 'Blue'], ['Small', ''], []],
-])('of two fields that are both called “Choose”, with %j and then %j, each is known by its place', (old, own, next) => {
+])('of fields that are all called “Choose”, with %j and then %j, a new value is told', (old, own, next) => {
   const page = (values: string[]) =>
     ({ elements: values.map((value) => ({ text: 'Choose', value })) }) as { elements: PageElement[] }
   expect(refilledIn(['Blue'], page(old), page(own))).toEqual(next)

@@ -108,8 +108,12 @@ export function refilledIn(
     const [old = [], own = []] = [before, now].map(({ elements }) =>
       elements.flatMap(({ text, value }) => (text === name && value ? value : [])),
     )
-    if (old.length !== own.length) return []
-    return old.flatMap((value, at) => (isTold(value) && !own.includes(value) ? [{ told: value, next: own[at]! }] : []))
+    const isPlaced = old.length === own.length
+    return old.flatMap((value, at) => {
+      // The page may have put another one beside it.
+      const next = isPlaced ? own[at] : own.find((one) => !old.includes(one))
+      return next && isTold(value) && !own.includes(value) ? [{ told: value, next }] : []
+    })
   })
 }
 
