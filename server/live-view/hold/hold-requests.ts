@@ -111,7 +111,10 @@ export function openGate(
       onNews()
     },
   })
-  const isAnswered = followAnswers(page, (url) => net.hasLeft(url) && !gate.resting().includes(url))
+  const isAnswered = followAnswers(
+    page,
+    (url, times) => net.hasLeft(url) && gate.resting().filter((other) => other === url).length < times,
+  )
   const desk: Desk = {
     ...{ page, gate, handOver, hearWords, mainFrame: '', sockets: 0 },
     ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0 },
