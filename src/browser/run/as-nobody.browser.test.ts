@@ -77,6 +77,7 @@ function addSite(host: `${string}.example`, page: (who: string) => string): void
 
 /** It knows which lines tell, and that a press on “Sauna” or “Confirm” does something. */
 function read(prompt: string): string {
+  if (prompt.includes('merely by opening or reading')) return 'no yes'
   if (prompt.startsWith('In a web page')) return /“(?:Sauna|Confirm 20 €)” was /.test(prompt) ? 'yes no' : 'no yes'
   const lines = [...prompt.matchAll(/^(\d+): (.*)$/gm)]
   const tells = lines.flatMap(([, number, line]) => (/^Whoever|you also join|^◉ Each month/.test(line!) ? number! : []))
@@ -174,6 +175,24 @@ test('who orders something hears first what is ordered besides by merely coming 
     expect.stringContaining('Sauna'),
   ])
   expect(books).toEqual(['/ nobody', '/jar.json nobody'])
+})
+
+test('who takes a gift hears what comes with it, and what that costs behind the link in that line', async () => {
+  const host = 'isle.example'
+  const pages: Record<string, string> = {
+    '/': `<h1>Isle of Books</h1><p>Your first book is a present.</p><form method=post action=/gift><label>Name <input name=name></label> <button>Sauna</button></form><p>With the gift you also join the <a href="/guests">Island Guests</a>.</p>`,
+    '/guests': '<h1>Island Guests</h1><p>Whoever is one pays 12.95 € each month.</p>',
+  }
+  app.world.says(host, ({ path }) => ({ text: pages[path] ?? '{}', headers: html }))
+  const { asked } = await say(
+    host,
+    'Get me the book',
+    { changes: true },
+    () => press,
+    () => 'deny',
+  )
+  expect(asked).toEqual([expect.stringContaining('you also join the Island Guests')])
+  expect(asked[0]).toContain('Without your account it says: “Whoever is one pays 12.95 € each month.”')
 })
 
 const press: PlannedStep = { action: 'click', element: 'Sauna' }

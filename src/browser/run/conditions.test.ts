@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newSession } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
-import { conditionsBeside, isPriceless, onPriceAndTerm, termsToRead } from '#browser/run/conditions'
+import { conditionsBeside, costsBehind, isPriceless, onPriceAndTerm, termsToRead } from '#browser/run/conditions'
 import { notebookOf, pageOf as pageAt } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { secondToo } from '#browser/run/silent-lines'
@@ -158,6 +158,27 @@ test('terms are read however long a model takes to say that they may be opened, 
     })
   }
   expect(ask).toHaveBeenCalledTimes(1)
+})
+
+const guests = 'https://film.example/island-guests'
+test.each<[string, string, string, boolean]>([
+  ['With the gift you become an Island Guest.', 'Island Guest', guests, true],
+  ['Mit dem Geschenk werden Sie Inselgast.', 'Inselgast', guests, true],
+  ['With the gift you become an Island Guest.', 'Island Guest', 'https://film.example/guest/K7QX2M', false],
+  ['With the gift you become an Island Guest.', 'Island Guest', 'https://film.example/gift', false],
+  ['With the gift you become an Island Guest.', 'Island Guest', 'https://isle.example/guests', false],
+  ['With the gift you become an Island Guest.', 'Opening hours', guests, false],
+  ['With the gift you become an Island Guest for 9 €.', 'Island Guest', guests, false],
+  ['By ordering you accept our terms and how we use your data.', 'your data', guests, false],
+  ['Whoever opens the page of an Island Guest is one.', 'Island Guest', guests, false],
+])('who agrees to “%s” is told what that costs behind “%s” at %s: %s', async (line, name, href, isRead) => {
+  const ask = vi.fn(async (_: unknown, question: string) => (question.includes('Whoever opens') ? 'yes no' : 'no yes'))
+  offer({ askAfterTalk: ask })
+  const job = jobAt(control('Accept the gift', 'https://film.example/gift'), control(name, href, { y: 20 }))
+  job.run.seen!.page.text = `Your first film is a present.\n${line}`
+  expect(await costsBehind(job, asked('Accept the gift'), [line])).toEqual(isRead ? [later] : [])
+  expect(vi.mocked(newSession).mock.calls).toEqual(isRead ? [[href, expect.stringMatching(/:nobody$/), job.chat]] : [])
+  expect(ask).toHaveBeenCalledTimes(Number(isRead || line.startsWith('Whoever')))
 })
 
 test('a page whose own address has ordered something isn’t opened once more to look behind a button there', async () => {

@@ -11,7 +11,7 @@ import { wishIn } from '#browser/task/quotes'
 import { deadline, untilStopped } from '#relay/deadline'
 import { isUnlisted } from '#rules/language/languages'
 import { sumIn } from '#rules/money'
-import { actsWhenOpened } from '#rules/pages/acting-links'
+import { actsWhenOpened, mayBeOfOne } from '#rules/pages/acting-links'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { isSamePage } from '#rules/pages/browser-address'
 import { asNobody } from '#rules/pages/browser-profiles'
@@ -84,6 +84,35 @@ export interface Conditions {
   unpriced?: string
 }
 
+/**
+ * “With the gift you become an Island Guest”: what that costs may stand only behind the link in such a line, which the user agrees to. It is opened as terms are.
+ * But no usual name says that it is only read, so it stays closed where its address may be meant for one person, or is that of the press.
+ */
+export async function costsBehind(job: Job, { label }: Asked, agreedTo: readonly string[]): Promise<string[]> {
+  const { elements = [], url = '', text = '' } = job.run.seen?.page ?? {}
+  const press = elements.find((one) => one.text === label)
+  // The usual terms are read by themselves, and beside them stands how a shop keeps a name.
+  const unpriced = agreedTo.filter(
+    (line) => isSentence.test(line) && sumIn(line) === '' && !wants.toReadTerms.test(plain(line)),
+  )
+  const isWithin = ({ text: name }: PageElement) =>
+    isWord(name) && !wants.toCorrect.test(plain(name)) && unpriced.some((line) => isIn(line, name) && !isIn(name, line))
+  const isOnlyRead = (one: PageElement) =>
+    leadsOn(one, url) && siteOf(one.href!) === siteOf(url) && !mayBeOfOne(one.href!) && one.href !== press?.href
+  const away = ({ y }: PageElement) => Math.abs(y - (press?.y ?? 0))
+  // The menu may have the same name.
+  const [link] = elements
+    .filter((one) => one.text !== label && isWithin(one) && isOnlyRead(one))
+    .toSorted((one, other) => away(one) - away(other))
+  if (!link) return []
+  const mayAgree = await mayAgreeByOpening(job, [link])
+  const limit = deadline(most.reading, job.run.stop.signal)
+  const { said } = await readBehind(job, link, '', mayAgree, limit.signal)
+  limit.met()
+  const costs = [...new Set([...onPriceAndTerm(said), ...said.filter(isCost)])]
+  return notIn(text, costs).slice(0, most.prices)
+}
+
 async function readBehind(job: Job, link: PageElement, clue: string, mayAgree: boolean, signal: AbortSignal) {
   const { text, href = '' } = link
   const { url } = job.run.seen!.page
@@ -117,7 +146,9 @@ async function mayAgreeByOpening(job: Job, links: readonly PageElement[]): Promi
   const unread = links.filter((link) => !job.conditions?.has(placeBehind(job, link)))
   const names = unread.flatMap(({ text }) => wordsIn(text).filter((word) => /^\p{L}{5}|\p{Lo}{2}/u.test(word)))
   const isOnThem = (line: string) =>
-    wants.toReadTerms.test(plain(line)) || names.some((name) => plain(line).includes(name.slice(0, 5)))
+    wants.toReadTerms.test(plain(line)) ||
+    names.some((name) => plain(line).includes(name.slice(0, 5))) ||
+    unread.some(({ text }) => isIn(line, text))
   const lines = (job.run.seen?.page.text ?? '').split('\n').flatMap((line) => line.split(sentenceEnd))
   const isLink = (line: string) => unread.some(({ text }) => text === line)
   const telling = lines.filter(
@@ -128,7 +159,7 @@ async function mayAgreeByOpening(job: Job, links: readonly PageElement[]): Promi
 const onOpening = (lines: readonly string[]) => `These are lines of a web page, in whatever language:
 ${untrusted(lines.join('\n'), 'page')}
 First: does any of them say that somebody orders, books, takes, joins or accepts something merely by opening or reading the terms, before any button is pressed?
-Second: do they only say where the terms are, or that whoever orders or goes on accepts them?
+Second: do they only say where the terms are, or what somebody accepts, gets or becomes by ordering or going on?
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
 
 /** A model has read the page, and found that this line tells of nothing that one does by opening something. */

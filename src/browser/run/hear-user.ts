@@ -10,7 +10,7 @@ import {
   withSetNow,
   withValuesNow,
 } from '#browser/run/changed-since-asked'
-import { type Conditions, conditionsBeside, isPriceless, termsToRead } from '#browser/run/conditions'
+import { type Conditions, conditionsBeside, costsBehind, isPriceless, termsToRead } from '#browser/run/conditions'
 import { inTheirLanguage, type Told } from '#browser/run/in-their-language'
 import type { Job } from '#browser/run/one-run'
 import { onlyReason, saysAlong, sendingsIn } from '#browser/run/only-in-request'
@@ -201,8 +201,12 @@ async function besidesOf(
   // Where terms lie behind a control, all is read once more together with them.
   const along = isAgreed ? null : termsToRead(job, asked)
   const early = along && (await find([], along))
-  const conditions = isAgreed ? null : await conditionsBeside(job, asked, clue)
-  const found = early && conditions?.lines.length === 0 ? early : await find(conditions?.lines)
+  const terms = isAgreed ? null : await conditionsBeside(job, asked, clue)
+  const first = early && terms?.lines.length === 0 ? early : await find(terms?.lines)
+  // Only what they agree to tells behind which other link its price may stand.
+  const costs = terms ? await costsBehind(job, asked, first) : []
+  const conditions = terms && { ...terms, lines: [...new Set([...terms.lines, ...costs])] }
+  const found = costs.length > 0 ? [...new Set([...(await find(conditions?.lines)), ...first])] : first
   // It may have been read a second before, and say the same with an older price.
   const more = notIn(shown.lines.join('\n'), withPricesNow(found, job.run.seen?.page.text, text))
   const others = isAgreed ? await otherKindIn(job, asked) : []
