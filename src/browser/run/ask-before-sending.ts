@@ -227,7 +227,10 @@ function nameInReport({ task, toldLast }: Job, { label, asked }: HeldSending): s
   if (label) return nameBeside(label, asked && { ...asked, lines: toldLast ?? asked.lines }, task.sent, plansDeed(task))
   if (asked?.way === 'scroll') return browserSays(task)('report.readOn')
   const address = asked?.way === 'open' && (asked.lines.find((line) => line.startsWith(asked.to)) || asked.to)
-  return address || (asked?.lines[0] ?? '')
+  // Many a form is saved with each field, and its site has the others already.
+  const [, text = ''] = (asked?.way === 'typing' && task.filled?.at(-1)) || []
+  const typed = text && asked?.lines.findLast((line) => line.endsWith(`: ${text}`))
+  return address || typed || (asked?.lines[0] ?? '')
 }
 
 /**

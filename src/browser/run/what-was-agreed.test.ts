@@ -8,13 +8,15 @@ import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 test.each<[what: string, to: string, lines: string[], name: string]>([
   ['something else', 'shop.example', ['Oak lamp', 'Cover 9 €'], 'Buy: Cover 9 €'],
   ['another site', 'club.example', ['Oak lamp'], 'Buy: club.example'],
+  ['a jug that goes along', 'shop.example', ['☑ closed', 'A jug, 14 €'], 'Buy: A jug, 14 €'],
+  ['a club behind its thanks', 'shop.example', ['club: gold', 'Thank you, 62 € are paid.'], 'Buy: club: gold'],
 ])('who refuses %s behind a button that has bought something reads of that alone', (_, to, lines, name) => {
   const sent = {
     label: 'Buy',
     to: 'shop.example',
     weight: 'deed',
     isTaken: true,
-    question: 'May I?\n- Oak lamp',
+    question: 'May I?\n- Oak lamp\n- 62 €',
   } as Sent
   expect(nameBeside('Buy', { ...agreed, to, lines }, [sent])).toBe(name)
   expect(nameBeside('Buy', { ...agreed, to, lines }, [])).toBe('Buy')

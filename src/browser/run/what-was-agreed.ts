@@ -89,7 +89,10 @@ export function nameBeside(label: string, asked?: Asked, sent: readonly Sent[] =
   const namesakes = sent.filter((one) => one.label === label && one.weight === 'deed' && one.isTaken)
   if (!asked || namesakes.length === 0) return label
   const known = namesakes.flatMap(({ question, to }) => [...rowsOf(question), to])
-  const [own = asked.lines[0]] = notToldIn(known, [...asked.lines, asked.to])
+  const news = notToldIn(known, [...asked.lines, asked.to])
+  // A new price says best what it was: beside that, “☑ closed” is a mere word of the request. What was paid already may stand in the thanks of the page.
+  const paid = [label, ...known].filter(sumIn).join('\n')
+  const own = news.find((line) => unsaidFigures([sumIn(line)], paid).length > 0) ?? news[0] ?? asked.lines[0]
   return [label, own].filter(Boolean).join(': ')
 }
 
