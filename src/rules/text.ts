@@ -159,6 +159,9 @@ export function listInLine(text: string): string {
   )
 }
 
+/** All lines that say anything, without needless blanks. */
+export const linesIn = (text: string): string[] => text.split('\n').map(oneLine).filter(Boolean)
+
 /** A name or the like in what a model is told: anybody may have written it, so it adds no lines or marks that would read like ours. */
 export function asLine(text: string, longest = 100): string {
   return cut(oneLine(text.replace(/<{2,}|>{2,}|={3,}|-{3,}/g, ' ')), longest)

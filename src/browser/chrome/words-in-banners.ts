@@ -1,7 +1,7 @@
 import { keepLatest } from '#rules/keep-latest'
 import { asHidden } from '#rules/pages/what-changed'
 import { lettersOn } from '#rules/pages/which-letters'
-import { oneLine, textOf } from '#rules/text'
+import { linesIn, textOf } from '#rules/text'
 
 const most = 100
 const read = new Map<string, string>()
@@ -23,5 +23,5 @@ export async function wordsInBanners(
     for (const [at, one] of news.entries()) read.set(keyOf(one), texts[at]!.normalize('NFKC'))
     keepLatest(read, most)
   }
-  return pictures.flatMap((one) => (read.get(keyOf(one)) ?? '').split('\n').map(oneLine).filter(Boolean).map(asHidden))
+  return pictures.flatMap((one) => linesIn(read.get(keyOf(one)) ?? '').map(asHidden))
 }

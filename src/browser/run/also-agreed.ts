@@ -78,7 +78,12 @@ function isStillSo(shown: readonly string[], page?: Snapshot): (line: string) =>
     spaced(withAnyNumbers(line.replace(/(?<=\p{Nd})[\s.,’']?(?=\p{Nd}{3}(?!\p{Nd}))/gu, '')))
   const there = [...shown, ...(page?.text.split('\n') ?? [])].filter((line) => /\p{Nd}/u.test(line))
   const now = new Map<string, string[]>()
-  for (const line of there) now.set(formOf(line), [...(now.get(formOf(line)) ?? []), line])
+  for (const line of there) {
+    const form = formOf(line)
+    const same = now.get(form)
+    if (same) same.push(line)
+    else now.set(form, [line])
+  }
   const isReplaced = (line: string) => now.get(formOf(line))?.every((next) => !isAnotherRow(line, next)) === true
   return (line) => !isReplaced(line) || isIn(page?.text ?? '', line)
 }

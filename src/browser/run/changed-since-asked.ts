@@ -12,7 +12,7 @@ import { amountOf } from '#rules/pages/product-pages'
 import { isIn } from '#rules/pages/question-before-sending'
 import { setOn } from '#rules/pages/set-choices'
 import { ofPage } from '#rules/pages/shown-to-reader'
-import { cut, oneLine, shorten } from '#rules/text'
+import { cut, linesIn, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -191,8 +191,8 @@ export function withPricesNow(told: string[], before = '', now = ''): string[] {
 
 /** The lines that have come to the page since, as a model reads them. */
 export function newsFor(before = '', now = ''): string {
-  const old = new Set(linesOf(before))
-  const news = linesOf(now).filter((line) => !old.has(line))
+  const old = new Set(linesIn(before))
+  const news = linesIn(now).filter((line) => !old.has(line))
   return news.map((line) => `${ofPage.now}${line}`).join('\n')
 }
 
@@ -203,7 +203,7 @@ interface Change {
 
 /** What was told and no longer stands on the page, each with the line in its place now. What is gone without one, as behind a “Thank you”, is left out. */
 export function replacedIn(told: readonly string[], before: string, now: string): Change[] {
-  const [old, latest] = [linesOf(before), linesOf(now)]
+  const [old, latest] = [linesIn(before), linesIn(now)]
   const come = latest.filter((line) => !old.includes(line))
   const nextTo = (place: number): string => {
     const alike = come.filter((line) => formOf(line) === formOf(old[place]!))
@@ -227,5 +227,4 @@ export function replacedIn(told: readonly string[], before: string, now: string)
     })
 }
 
-const linesOf = (text: string) => text.split('\n').map(oneLine).filter(Boolean)
 const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')

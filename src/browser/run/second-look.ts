@@ -81,7 +81,8 @@ const wasReadWithOthers = (job: Job, { lines }: Known): boolean =>
 
 /** Also signs, such as “👆 = 💳”, in their order and without what was typed there, each between two blanks. */
 function wordsIn(job: Job, lines: readonly string[]): string {
-  const told = lines.map((line) => formIn(job)(withAnyState(line) ?? line)).join(' ')
+  const form = formIn(job)
+  const told = lines.map((line) => form(withAnyState(line) ?? line)).join(' ')
   const words = told.replace(/[|\u2500-\u257f]/g, ' ').match(/[\p{L}\p{M}\p{N}\p{S}]+/gu) ?? []
   return ['', ...words, ''].join(' ')
 }

@@ -93,7 +93,12 @@ async function readNow(
   const urls = new Map(lines.map((one) => [one.words, urlOf(one)]))
   const alike = new Map<string, string[]>()
   const kindOf = (words: string) => `${urls.get(words)} ${formOf(words)}`
-  for (const words of urls.keys()) alike.set(kindOf(words), [...(alike.get(kindOf(words)) ?? []), words])
+  for (const words of urls.keys()) {
+    const kind = kindOf(words)
+    const same = alike.get(kind)
+    if (same) same.push(words)
+    else alike.set(kind, [words])
+  }
   const read = new Map<string, LinesRead>()
   // A list may have hundreds of rows that differ in their numbers alone, and one of them tells what all do.
   const pieces = nearestFirst(

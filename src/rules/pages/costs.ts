@@ -7,7 +7,7 @@ import { kindOfLink, type Sending } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
 import { named, plain, says } from '#rules/pages/site-words'
 import { escapePattern } from '#rules/phrases'
-import { inPlainDigits, oneLine } from '#rules/text'
+import { inPlainDigits, linesIn, oneLine } from '#rules/text'
 
 /** What something costs that is pressed in a page: as the page tells it, and as it is sent. */
 
@@ -32,9 +32,11 @@ export function pricesIn(page: Press['page'], label: string): string[] {
 const beginsWith = (line: string, name: string) => line === name || line.startsWith(`${name} `)
 /** “Wash, 24 €” and “洗車2400円” are the prices of “Wash” and “洗車”, and “Family-size pizza” is another thing than “Family”. */
 function isPriceOf(line: string, name: string): boolean {
-  const rest = line.startsWith(name) ? line.slice(name.length) : ''
-  const isAtOnce = !/\p{Nd}$/u.test(name) && sumIn(rest) !== '' && rest.startsWith(sumIn(rest))
-  return beginsWith(line, name) || /^[,;:(،؛、，；：（]/.test(rest) || isAtOnce
+  if (!line.startsWith(name)) return false
+  const rest = line.slice(name.length)
+  if (beginsWith(line, name) || /^[,;:(،؛、，；：（]/.test(rest)) return true
+  const sum = sumIn(rest)
+  return !/\p{Nd}$/u.test(name) && sum !== '' && rest.startsWith(sum)
 }
 /** Of several things of which one can be had, this is another one. */
 const notTaken = '○'
@@ -157,7 +159,7 @@ function otherRows({ after = '', ofRow = '', isOpened, page: { text, elements = 
   const button = oneLine(after)
   if (!ofRow || !isOpened || elements.filter((one) => oneLine(one.text) === button).length < 2) return []
   const rows: string[][] = [[]]
-  for (const line of text.split('\n').map(oneLine).filter(Boolean)) {
+  for (const line of linesIn(text)) {
     rows.at(-1)!.push(line)
     if (` ${line} `.includes(` ${button} `)) rows.push([])
   }
@@ -206,7 +208,7 @@ export function withoutOtherTiles(
   const isOf = (tile: string, line: string) => ` ${tile} `.includes(` ${line} `)
   const isOfTile = (line: string) => tiles.some((tile) => isOf(tile, line))
   const parts: string[][] = [[]]
-  for (const line of page.text.split('\n').map(oneLine).filter(Boolean))
+  for (const line of linesIn(page.text))
     if (isOfTile(line)) parts.at(-1)!.push(line)
     else parts.push([line], [])
   // What a frame says may stand there twice.

@@ -16,7 +16,7 @@ import type { Sending } from '#rules/pages/read-request'
 import { isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
 import type { Going } from '#rules/pages/tell-sending'
 import { isInForm } from '#rules/pages/typed-as-sent'
-import { oneLine, shorten } from '#rules/text'
+import { linesIn, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { remembered } from '#rules/worked-out-once'
 
@@ -263,7 +263,7 @@ function besides({ label, around, page }: Press): string[] {
   const [one, other] = found.map((line) => (/[.!。！]$/.test(line) ? line : sumIn(line) !== ''))
   return one === other ? [] : found
 }
-export const linesOf = ({ text }: Press['page']) => text.split('\n').map(oneLine).filter(Boolean)
+export const linesOf = ({ text }: Press['page']) => linesIn(text)
 
 /** “9 February 2027” was pressed in one of the months of a calendar. The others are none of the order. */
 function withoutMonths(row: string, { chosen = [] }: Press): string {
