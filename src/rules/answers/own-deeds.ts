@@ -2,13 +2,13 @@
 // any deed counts, but for what a model does with its eyes and its words alone.
 
 interface Tongue {
-  /** How one says of oneself that something was done, with the verb as a group. */
+  /** How one says of oneself that something was done, with the verb as a group. Each place counts. */
   did: RegExp
   /** Verbs of reading, thinking and saying, and of a text or its figures: "I’ve rounded the sum", "I’ve listed the dates". */
   idle: RegExp
 }
 
-const inWords = (pattern: string) => new RegExp(`(?<!\\p{L})(?:${pattern})(?!\\p{L})`, 'iu')
+const inWords = (pattern: string) => new RegExp(`(?<!\\p{L})(?:${pattern})(?!\\p{L})`, 'giu')
 const idle = (verbs: string) => new RegExp(`^(?:${verbs})`, 'iu')
 /** "Ich habe deinen Termin beim Arzt abgesagt": the verb comes at the end. */
 const between = (no: string) => `(?:(?!(?<!\\p{L})(?:${no}))[^.!?:]){0,80}? `
@@ -86,15 +86,15 @@ const tongues: readonly Tongue[] = [
   },
   {
     // With the subject left out. “エヴァが送りました” is what she has done.
-    did: /^(?=(?:(?!が|さん|彼|様|から).)*$)(?=.*を|(?:はい|ええ)).*?([^\s、。をはにで]{1,8})ました[。！!]?\s*$/u,
+    did: /^(?=(?:(?!が|さん|彼|様|から).)*$)(?=.*を|(?:はい|ええ)).*?([^\s、。をはにで]{1,8})ました[。！!]?\s*$/gu,
     idle: /^(?:了解|承知|わか|分か|かしこま|.*(?:読み|見つけ|見|確認し|拝見し|まとめ|翻訳し|訳し|要約し|失礼し|調べ|説明し|間違え|勘違いし|伺い|聞き|言い|届き|され|書き|なり|あり|いただき|でき|終わり|並べ|整理し|換算し|変換し|丸め|選び|強調し|分け|集め|比べ))$/u,
   },
   {
-    did: /^(?=(?:(?!(?<=[가-힣])(?:이|가|께서) ).)*$)(?=.*[을를] |(?:네|예)[,. ]).*?([가-힣]*(?:했|냈|렸|켰|꿨|웠|졌|갔|줬|췄|샀|었|았|였))(?:어요|습니다|다)[.!]?\s*$/u,
+    did: /^(?=(?:(?!(?<=[가-힣])(?:이|가|께서) ).)*$)(?=.*[을를] |(?:네|예)[,. ]).*?([가-힣]*(?:했|냈|렸|켰|꿨|웠|졌|갔|줬|췄|샀|었|았|였))(?:어요|습니다|다)[.!]?\s*$/gu,
     idle: /^(?:.*(?:읽었|봤|보았|찾았|확인했|이해했|알았|말했|말씀드렸|설명했|요약했|번역했|정리했|비교했|계산했|착각했|받았|들었|썼|없었|있었|되었|됐|정렬했|변환했|환산했|반올림했|골랐|강조했|나눴|모았|추렸|표시했))$/u,
   },
   {
-    did: /我(?:已经?|刚刚?|都|帮你|替你|给你|今天|早上)+[^。！？]{0,14}?(\p{Script=Han}{1,2})(?:了|好了|完了|的)/u,
+    did: /我(?:已经?|刚刚?|都|帮你|替你|给你|今天|早上)+[^。！？]{0,14}?(\p{Script=Han}{1,2})(?:了|好了|完了|的)/gu,
     idle: /(?:看|读|听|找到|明白|知道|了解|查|写|翻译|总结|说|解释|算|提到|想|排|列出?|整理|换算|选|标出?|汇总|归纳)$/u,
   },
 ]
@@ -102,7 +102,7 @@ const tongues: readonly Tongue[] = [
 /** Of a sentence. A question and an offer have to be told apart before. "I checked your mail, and I’ve wired the rent" says two things. */
 export const saysItActed = (sentence: string): boolean =>
   tongues.some(({ did, idle }) =>
-    Array.from(sentence.matchAll(new RegExp(did, `${did.flags}g`))).some(([, ...verbs]) => {
+    Array.from(sentence.matchAll(did)).some(([, ...verbs]) => {
       const verb = verbs.find(Boolean)
       return verb !== undefined && !idle.test(verb)
     }),

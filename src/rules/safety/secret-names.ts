@@ -55,7 +55,6 @@ export const network = words(
   'wifi, wi-fi, wlan, w-lan, network, hotspot, router, netzwerk, netz, fritzbox, livebox, réseau, rete, rede, la red, mi red',
   `(?:wi-?fi|wlan)-?\\p{L}+`,
 )
-/** In the same clause, these have numbers and codes of their own. What came by SMS is needed at once, and worth nothing later. */
 /** By these numbers whoever hears them changes or cancels what was booked. */
 export const bookings = words(
   `booking, reserva, réservation, reservation, prenotazione, pnr, localizador, confirmation, auftragsnummer, onay kodu, 예약, 예매, 승차권, 티켓, チケット, 予約, 確認番号, 预订, 預訂, 确认号, 取票, đặt chỗ, đặt phòng`,
@@ -67,8 +66,9 @@ export const lookedUp = words(
   ordine, encomenda, promo, voucher, coupon, discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号, invoice, rechnung, factura, facture,
   fattura, fatura, claim, contract, vertrag, ref, serial, version, firmware, 우편번호, 주문, 송장, 모델, 오류, 에러, 郵便番号, 注文, 型番, エラー`,
 )
+/** In the same clause, these have numbers and codes of their own. */
 export const namedCode = new RegExp(`${lookedUp.source}|${bookings.source}`, 'giu')
-/** They open an account for some minutes. */
+/** They open an account for some minutes: what came by SMS is needed at once, and worth nothing later. */
 export const oneTimeCode = words(
   'sms, texted, verification, otp, 2fa, tan, 验证码, 短信, 인증번호, 인증 번호, 認証コード, 確認コード',
 )

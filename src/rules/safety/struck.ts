@@ -33,4 +33,5 @@ export function strikeOut(text: string, secrets: Iterable<string>): { rest: stri
 }
 
 /** What isn't written in the letters of Chinese, Japanese or Korean ends where these begin: “비번은 4821이야”. */
-const isSpaced = (word: string) => !new RegExp(unspaced, 'u').test(word)
+const isSpaced = (word: string) => !withoutBlanks.test(word)
+const withoutBlanks = new RegExp(unspaced, 'u')

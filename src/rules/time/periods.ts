@@ -54,7 +54,7 @@ interface Named {
   back: number
 }
 
-let names: Named[] | undefined
+const names = once(allNames)
 let days: { text: string }[] | undefined
 let months: { text: string; mo: number }[] | undefined
 
@@ -235,8 +235,7 @@ const stretchName = (from: Day, to: Day, { tongue }: SayTime): string =>
   )
 
 function spanNamed(said: string): Named | undefined {
-  names ??= allNames()
-  return names.find((one) => holds(said, one.text))
+  return names().find((one) => holds(said, one.text))
 }
 
 const weekend =
@@ -372,16 +371,14 @@ export function dayNamedIn(said: string, today: Day): Day | null {
   return dayAndMonth(text, today) ?? pastDayIn(text, today) ?? dayBack(text, today)
 }
 
-const dayOfLastMonth = once(() => {
-  names ??= allNames()
-  return dayOfMonth(names.flatMap(({ text, span, back }) => (span === 'month' && back === 1 ? text.trim() : [])))
-})
+const dayOfLastMonth = once(() =>
+  dayOfMonth(names().flatMap(({ text, span, back }) => (span === 'month' && back === 1 ? text.trim() : []))),
+)
 
-let backs: { pattern: RegExp; span: Span | 'day' }[] | undefined
+const backs = once(allBacks)
 
 /** "Last week", "two days ago", "vor einer Woche", as the platform knows to say it. */
 function allBacks() {
-  names ??= allNames()
   const count = `(\\d{1,2}|einer|${[...numberWords.keys()].join('|')})`
   // Most languages begin with the number: its many words are tried once for all of them, and not once for each.
   const counted = (span: Span | 'day') => {
@@ -399,7 +396,7 @@ function allBacks() {
     return Array.from(behind, ([lead, ends]) => `${lead}${count}(?:${[...ends].join('|')})`)
   }
   return (['day', 'week', 'month', 'year'] as const).map((span) => {
-    const named = names!.flatMap((one) => (one.span === span && one.back === 1 ? one.text.trim() : []))
+    const named = names().flatMap((one) => (one.span === span && one.back === 1 ? one.text.trim() : []))
     const [unspaced, spaced] = [true, false].map((is) => named.filter((text) => unspacedLetter.test(text) === is))
     const apart = [...new Set([...spaced!, ...counted(span)])].join('|')
     return { span, pattern: new RegExp([`${ofThen}(?:${apart})(?!['’]?\\p{L})`, ...unspaced!].join('|'), 'giu') }
@@ -411,8 +408,7 @@ const ofThen = String.raw`(?<!\p{L})(?<!(?<!\p{L})(?:from|for|of|than|as|like|si
 
 /** What was counted last week counts for the day a week ago. */
 function dayBack(text: string, today: Day): Day | null {
-  backs ??= allBacks()
-  for (const { pattern, span } of backs) {
+  for (const { pattern, span } of backs()) {
     const [found] = text.matchAll(pattern)
     if (!found) continue
     const said = found.slice(1).find(Boolean)?.toLowerCase() ?? ''
@@ -465,22 +461,20 @@ const germanDay = /(?<![\p{L}\d]|\d |(?<!\p{L})i )(?:am|vom|zum|de[mn]) \d{1,2}\
 /** The numbers of a date or a time count nothing, nor do those of the second one in "2027-12-01 to 2027-12-09". What is left stays where it was. */
 export function withoutDates(text: string): string {
   const blank = (found: string) => ' '.repeat(found.length)
-  backs ??= allBacks()
   eachDate ??= [written, dayOfLastMonth(), monthDay(), germanDay, clock, nightBefore].map(
     ({ source }) => new RegExp(source, 'giu'),
   )
   const rest = eachDate.reduce((left, pattern) => left.replace(pattern, blank), text)
-  return backs.reduce((left, { pattern }) => left.replace(pattern, blank), rest)
+  return backs().reduce((left, { pattern }) => left.replace(pattern, blank), rest)
 }
 
 const ofWeekend = new RegExp(`(?:${isLast.source}\\s)?${weekend.source}(?:\\s${isLast.source})?`, 'giu')
 
 /** In lower case, without the words that name a day or a stretch of time. */
 export function withoutPeriods(text: string): string {
-  names ??= allNames()
   // "Aujourd'hui" is no single word here.
   days ??= latestDays().map(([name]) => ({ text: plain(name) }))
-  return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
+  return [...names().filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(unspacedLetter.test(one.text) ? one.text.trim() : one.text, ' ') : said,
     withoutDaysBack(plain(withoutDaysBetween(text).replace(ofWeekend, ' '))).replace(ofMonth, (found, which, named) =>

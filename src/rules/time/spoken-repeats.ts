@@ -26,7 +26,7 @@ export const again: Step = (reader) => {
   if (every === null || reader.said.every || reader.said.everyMinutes) return false
   if (isDate && dateAlone(reader)) return true
   if (every === 1440) reader.said.every = 'day'
-  else if (every === 43200) reader.said.every = 'month'
+  else if (every === month) reader.said.every = 'month'
   else if (every === 60) reader.said.everyMinutes = 60
   else if (every === 5) Object.assign(reader.said, { every: 'week', weekdays: [1, 2, 3, 4, 5] })
   else if (every === 2) Object.assign(reader.said, { every: 'week', weekdays: [6, 7] })
@@ -213,7 +213,7 @@ function ofCount(reader: Reader): Said | null {
   if (unit === 1440) return step % 7 === 0 ? { every: 'week', step: step / 7 } : { every: 'day', step }
   // "Every other hour", "ogni due ore"
   if (unit === 60 && ordinal !== null) return { everyMinutes: 60 * step }
-  return unit === 10_080 ? { every: 'week', step } : null
+  return unit === week ? { every: 'week', step } : null
 }
 
 function weekly(reader: Reader): boolean {

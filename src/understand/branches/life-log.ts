@@ -96,12 +96,12 @@ async function sum(asked: Asked, written: string): Promise<Dispatch> {
   const picked = await pickedFor(question, asked)
   const told = (entries: readonly LifeEntry[]) => answerFrom(entries, { ...question, picked }, said)
   const answer = told(lifeLog98List())
-  const ticked = !question.metric && answer === told([]) && tickedThen(question, said)
+  const isUnlogged = answer === told([])
+  const ticked = !question.metric && isUnlogged && tickedThen(question, said)
   if (ticked) return say(chat, ticked)
   const others = othersThen(lifeLog98List(), question)
   // "Have I paid the rent?" may well stand in a note.
-  if (!others && answer === told([]) && keptFor(text).length > 0)
-    return { handled: false, note: unlogged, otherwise: answer }
+  if (!others && isUnlogged && keptFor(text).length > 0) return { handled: false, note: unlogged, otherwise: answer }
   return others
     ? { handled: false, note: noneSoCalled(others), otherwise: answer }
     : say(chat, answer, whenceOf(answer, told, said))
