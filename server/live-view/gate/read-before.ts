@@ -50,8 +50,8 @@ export function openReadBefore(): ReadBefore {
   /** The folders and forms of which a reader has heard that the page goes through them by itself. */
   const rows = new Set<string>()
   /**
-   * Only its numbers are new. Where two different ones were read in a place, a third one only counts on. After a single one it may choose something else:
-   * “step: 3” after “step: 1” may cost more.
+   * Only its numbers are new. Where two different ones were read in a place, and a reader has heard that more come, a third one only counts on. Else it may
+   * choose something else: “step: 3” after “step: 1” may cost more.
    */
   const goesOn = (lines: readonly string[]) => {
     const { form, numbers } = inRows(lines)
@@ -113,7 +113,8 @@ export function openReadBefore(): ReadBefore {
     },
     nextOf: nextNumber.after,
     agree(it) {
-      for (const [lines, kind] of [...known]) if (kind === kindOf(it)) known.delete(lines)
+      const ordered = kindOf(it)
+      for (const [lines, kind] of known) if (kind === ordered) known.delete(lines)
     },
     forget() {
       known.clear()

@@ -61,8 +61,7 @@ export function isOtherThan(read: readonly string[], words: string): boolean {
   const formOf = read.length > mostPrices ? withAnyNumbers : counted
   // Many a button is switched off until its site has answered, and fades to grey.
   const hasTurned = (text: string) => anyTurnedIn(text, words).some((one) => !/\{grey[,}]/.test(one))
-  return read.every(
-    (text) => changesIn(withLoneNumbers(text), withLoneNumbers(words), formOf).length > 0 || hasTurned(text),
-  )
+  const now = withLoneNumbers(words)
+  return read.every((text) => changesIn(withLoneNumbers(text), now, formOf).length > 0 || hasTurned(text))
 }
 const mostPrices = 2
